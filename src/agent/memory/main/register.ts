@@ -24,7 +24,7 @@ export function registerMemory(context: MainContext): void {
   life.onClear.push({
     name: 'Agent 的记忆',
     async clear() {
-      await rm(memoryDir, { recursive: true, force: true });
+      await rm(memoryDir, { recursive: true, force: true, maxRetries: 5 });
       (await import('./facts/fact-store')).clearFactStoreCache();
     },
   });

@@ -1,8 +1,9 @@
+import { errorMessage } from '../../../../../base/data/shared/objects';
 import { cutText } from '../../../../../base/data/shared/text';
-import { startChild } from '../../../../../base/process/main/start-child';
+import { type Child, startChild } from '../../../../../base/process/main/start-child';
 import { guardedPath } from '../../../main/guarded-path';
 import { toolClass } from '../../../main/tool';
-import { type CliLimits, CliRun } from './cli-run';
+import { type CliLimits, CliRun, notStarted } from './cli-run';
 import { cliEnvironment, dataNote, removeSettings, writeSettings } from './cli-settings';
 import { findClaudeCli } from './find-claude';
 
@@ -21,6 +22,15 @@ const STREAM_ARGS = [
   '--permission-prompt-tool',
   'stdio',
 ];
+
+/** Windows refuses a file that is no program at once. */
+function start(...call: Parameters<typeof startChild>): Child {
+  try {
+    return startChild(...call);
+  } catch (error) {
+    throw notStarted(errorMessage(error));
+  }
+}
 
 export const ClaudeCodeTool = toolClass((options: ClaudeCodeOptions = {}) => ({
   name: 'claude_code',
@@ -52,7 +62,7 @@ export const ClaudeCodeTool = toolClass((options: ClaudeCodeOptions = {}) => ({
     const launch = [`参数: ${JSON.stringify(args)}`, `shell: ${isScript} | isExe: ${!isScript}`];
     console.info('[ClaudeCode] 启动:', cli.path, ...launch, cwd, prompt.length, cutText(prompt, 80));
     try {
-      const child = startChild(cli.path, args, { cwd, env: cliEnvironment(context) });
+      const child = start(cli.path, args, { cwd, env: cliEnvironment(context) });
       return await new CliRun(child, context, options, cwd).finish(prompt, launch);
     } finally {
       removeSettings(settings);

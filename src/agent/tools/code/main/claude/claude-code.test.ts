@@ -151,6 +151,7 @@ test.each<[string, string, object, ClaudeCodeOptions?]>([
   ],
   ['a CLI that stays', `setInterval(() => {}, 1e6); done('好')`, { success: true, result: '好' }, { exitGraceMs: 50 }],
   ['silence', 'setInterval(() => {}, 1e6)', { error: expect.stringContaining('空闲看门狗') }, { idleTimeoutMs: 400 }],
+  ['what the system refuses at once', '', { error: expect.stringContaining('--allow-scripts=') }, { cliPath: '\0' }],
   ['no program', '', { error: expect.stringContaining('无法启动 Claude Code') }, { cliPath: '/nowhere/claude' }],
 ])('%s is told as it is', async (_, steps, outcome, options) => {
   expect((await delegate(steps, {}, options)).result).toMatchObject(outcome);

@@ -15,6 +15,9 @@ export interface CliLimits {
 
 type KillReason = 'idle' | 'absolute' | 'cancelled' | 'exit-grace';
 
+export const notStarted = (reason: string): Error =>
+  new Error(`无法启动 Claude Code: ${reason}。请确认已安装: ${INSTALL_COMMAND}`);
+
 /** One task of the CLI, from its first word to its end. */
 export class CliRun {
   private readonly idleMs: number;
@@ -117,10 +120,7 @@ export class CliRun {
     const { finalText, plain, toolCalls, hasResult, isError } = this.stream;
     // The shell's codes for a program that can't be run.
     const isMissing = error || code === 126 || code === 127;
-    if (isMissing) {
-      const reason = error?.message ?? `退出码 ${code}`;
-      throw new Error(`无法启动 Claude Code: ${reason}。请确认已安装: ${INSTALL_COMMAND}`);
-    }
+    if (isMissing) throw notStarted(error?.message ?? `退出码 ${code}`);
     const isDone = code === 0 || (hasResult && this.killReason === 'exit-grace');
     if (isDone && !isError) {
       const message = `Claude Code 执行完成，调用了 ${toolCalls} 个工具`;
