@@ -84,7 +84,8 @@ test('data go out, away, back and in again; nothing is replaced without a copy',
   mkdirSync(join(app.userData, 'data/budgets.json'));
   await chooseImport(app, { tasks: [], budgets: { '2026-03': 100 } });
   await page.click('#confirm-ok');
-  await page.waitForSelector('text=「预算」没能导入：它的位置上有一个同名的文件夹。所有数据都和原来一样');
+  // Windows has no word of its own for the reason.
+  await page.waitForSelector('text=/「预算」没能导入：.*(同名的文件夹|没有写入权限).*。所有数据都和原来一样/');
   await confirmAndReload(app);
   expect(await load(page, 'pomodoroHistory')).toHaveLength(1);
   await app.remove();

@@ -225,7 +225,7 @@ test('replaced data are new or old, never none, and keep what only the file know
 
   mkdirSync(inData('tasks.json'));
   expect(() => backups.import(JSON.stringify({ diaries: [diary(9)], tasks: [], appMode: 'dark' }), copy)).toThrow(
-    'EISDIR',
+    process.platform === 'win32' ? 'EPERM' : 'EISDIR',
   );
   expect([store.read('appMode'), store.read('diaries')]).toEqual(['light', null]);
   rmSync(inData('tasks.json'), { recursive: true });

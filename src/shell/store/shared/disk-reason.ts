@@ -4,7 +4,8 @@ import { errorMessage, ownValue } from '../../../base/data/shared/objects';
 const REASONS: Readonly<Record<string, string>> = {
   ENOSPC: '磁盘空间不足',
   EACCES: '没有写入权限',
-  EPERM: '没有写入权限',
+  // Windows says so, too, where another program has the file open.
+  EPERM: '没有写入权限，或者文件正被其他程序占用',
   EROFS: '磁盘是只读的',
   EBUSY: '文件正被其他程序占用',
   EISDIR: '它的位置上有一个同名的文件夹',
