@@ -5,6 +5,7 @@ const PATH = '/v1/chat/completions';
 
 test.each<[from: string, status: number, location: string, isFollowed: boolean]>([
   ['http://api.test', 301, `https://api.test${PATH}`, true],
+  ['https://relay.test', 308, `https://www.relay.test${PATH}`, true],
   ['https://api.test', 307, `${PATH}/`, true],
   ['http://nas:8000/', 308, PATH, true],
   ['http://api.test', 301, `https://other.test${PATH}`, false],
