@@ -21,6 +21,7 @@ const PRINTS_LOGIN = new RegExp(
     'vault (?:print token|read|kv get)',
     'heroku auth:token',
     'gpg .*--export-secret-',
+    'netsh wlan .*key=clear',
   ].join('|')})`,
 );
 

@@ -32,7 +32,7 @@ export const SECRET_PLACES = {
     '.npmrc, .yarnrc, .yarnrc.yml, .bunfig.toml, bunfig.toml, .envrc, .git/config, .gitconfig, .config/git/config, .hgrc',
     'pip.conf, pip.ini, .condarc, uv.toml, gradle.properties, NuGet.Config, credentials, credentials.json',
     '.m2/settings.xml, .terraformrc, terraform.rc, *.tfvars, *.tfstate, my.cnf, .my.cnf, .curlrc, .wgetrc',
-    '.*_history, fish_history, netlify/config.json, ngrok.yml, service-account*.json, *.pem, *.key, *.ovpn',
+    '.*_history, fish_history, ConsoleHost_history.txt, WinSCP.ini, netlify/config.json, ngrok.yml, service-account*.json, *.pem, *.key, *.ovpn',
   ].flatMap((line) => line.split(', ')),
 };
 
