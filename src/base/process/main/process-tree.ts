@@ -83,10 +83,20 @@ class ProcessTree extends ProcessGroup {
 
 /**
  * Windows looks for a program where one works before it looks elsewhere, and a cloned project may bring along its own "git".
- * This keeps both from it: the application, and what it starts.
+ * This keeps from it whoever has it in the environment.
  */
 export const NOT_FROM_HERE = { NoDefaultCurrentDirectoryInExePath: '1' };
-Object.assign(process.env, NOT_FROM_HERE);
+const isUsual = 'NoDefaultCurrentDirectoryInExePath' in process.env;
+
+function spawnNotFromHere(file: string, args: string[], options: SpawnOptions): ChildProcess {
+  Object.assign(process.env, NOT_FROM_HERE);
+  try {
+    return spawn(file, args, { ...options, env: { ...(options.env ?? process.env), ...NOT_FROM_HERE } });
+  } finally {
+    // What the user opens from here is to find its programs as ever.
+    if (!isUsual) delete process.env.NoDefaultCurrentDirectoryInExePath;
+  }
+}
 
 /** What has to be gone before the application is. What a finished program left in the background runs on. */
 const running = new Set<ProcessGroup>();
@@ -95,9 +105,8 @@ const running = new Set<ProcessGroup>();
 export function startTree(program: string, args: string[], options: SpawnOptions): ProcessTree {
   const { env, windowsVerbatimArguments: asGiven } = options;
   const line = asGiven ? { file: program, args, verbatim: true } : commandLine(findProgram(program, env), args, env);
-  const child = spawn(line.file, line.args, {
+  const child = spawnNotFromHere(line.file, line.args, {
     ...options,
-    env: { ...(env ?? process.env), ...NOT_FROM_HERE },
     detached: !isWindows,
     windowsHide: true,
     windowsVerbatimArguments: line.verbatim,

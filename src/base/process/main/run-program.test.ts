@@ -44,6 +44,7 @@ test('no program comes from the folder where one works, neither at once nor thro
     console.log(code, process.env.NoDefaultCurrentDirectoryInExePath))`;
   const { out } = await node(script, { cwd: folder, env: { PATH: process.env.PATH } });
   expect(out).toBe('ENOENT 1\n');
+  expect(process.env).not.toHaveProperty('NoDefaultCurrentDirectoryInExePath');
 });
 
 test.runIf(process.platform === 'linux')('a limit ends the whole tree, also what does not want to', async () => {
