@@ -133,7 +133,12 @@ onPosix.each([
 });
 
 test('Windows has folders, switches and variables of its own', () => {
-  const env = { SystemRoot: 'C:\\Windows', TEMP: 'D:\\Temp', LOCALAPPDATA: 'C:\\Users\\u\\AppData\\Local' };
+  const env = {
+    SystemRoot: 'C:\\Windows',
+    ProgramFiles: 'C:\\Program Files',
+    TEMP: 'D:\\Temp',
+    LOCALAPPDATA: 'C:\\Users\\u\\AppData\\Local',
+  };
   const files = { realPath: (path: string) => path, isLink: () => false };
   const home = 'C:\\Users\\u';
   const windows = new PathGuard({ platform: 'win32', env, files, workDir: 'D:\\Work', homeDir: home, execDir: null });
@@ -151,7 +156,15 @@ test('Windows has folders, switches and variables of its own', () => {
     'blocked',
     'read_only',
   ]);
-  const allowed = ['del /q a.txt', 'rd/s/q build', 'dir /a:h sub\\x', 'type %NONE%\\x', 'del D:\\Work\\x'];
+  const allowed = [
+    '"C:\\Program Files\\nodejs\\node.exe" a.js',
+    'c:\\windows\\system32\\where.exe git',
+    'del /q a.txt',
+    'rd/s/q build',
+    'dir /a:h sub\\x',
+    'type %NONE%\\x',
+    'del D:\\Work\\x',
+  ];
   expect(allowed.filter((command) => !windows.scanCommand(command).allowed)).toEqual([]);
   const refused = [
     'del %TEMP%\\x',

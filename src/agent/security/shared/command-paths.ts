@@ -36,7 +36,8 @@ const TAKES_NAMES = /^(?:xargs|parallel|while)$/;
 export const READS_TEXT =
   /^(?:tee|cat|[ef]?grep|rg|sed|awk|tr|cut|sort|uniq|head|tail|wc|jq|bc|base64|pbcopy|clip|less)$/;
 /** Their place says that they may be run. */
-const SYSTEM_PROGRAM = /^\/(?:usr\/(?:local\/)?)?s?bin\/[\w.+-]+$/;
+const SYSTEM_PROGRAM =
+  /^\/(?:usr\/(?:local\/)?)?s?bin\/[\w.+-]+$|^[a-z]:[\\/](?:windows[\\/]system32|program files(?: \(x86\))?)[\\/].+\.exe$/i;
 
 /**
  * The paths in a command. A best-effort reading. Here-documents that only are data are left out, as long
