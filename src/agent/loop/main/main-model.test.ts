@@ -216,6 +216,12 @@ test.each<[Answer, string]>([
   expect(isRetryable((reply as Error).message)).toBe(false);
 });
 
+test('an address that nobody can ask is told at once', async () => {
+  const { reply, waits } = await ask([], { baseUrl: 'api.deepseek.com' });
+  expect([(reply as Error).message, waits]).toEqual([expect.stringMatching(/^接口地址要以 https/), []]);
+  expect(isRetryable((reply as Error).message)).toBe(false);
+});
+
 test('a limit for each minute passes, whatever else its words speak of', async () => {
   const message = 'You exceeded your current quota, please check your plan and billing details. Please retry in 39.2s.';
   expect((await ask([says(429, { message }), { text: ['好'] }])).reply).toMatchObject({ text: '好' });

@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { errorMessage, type JsonRecord } from '../../../base/data/shared/objects';
 import { saysWrongKey } from '../../../chat/models/shared/connection-test';
-import { adviceOn } from '../../../chat/models/shared/failure-reason';
+import { adviceOn, adviceOnConnection } from '../../../chat/models/shared/failure-reason';
 import { type ModelClient, ModelSilence } from '../../../chat/models/shared/model-client';
 import { BrokenOff, ModelError, SHORT_CONTEXT } from '../../../chat/models/shared/model-error';
 import { DEFAULT_MODEL, normalizeModelName } from '../../../chat/models/shared/model-names';
@@ -150,7 +150,7 @@ export class MainModel {
 /** The line broke, or the service is busy. */
 function mayPass(error: unknown): boolean {
   if (error instanceof BrokenOff) return error.why === 'stopped';
-  if (!(error instanceof ModelError)) return true;
+  if (!(error instanceof ModelError)) return !adviceForGood({ status: null, body: errorMessage(error) });
   if (adviceForGood(error)) return false;
   if (error.status === null) return !saysWrongKey(error.body);
   return error.status === 408 || error.status === 429 || error.status >= 500;
@@ -158,12 +158,13 @@ function mayPass(error: unknown): boolean {
 
 /** The page decides by these words whether to go on by itself. Its notice shows the first line. */
 function wordsFor(error: unknown): string {
-  if (error instanceof ModelError) {
-    const { status, said } = error;
-    const words = `模型服务返回错误${status === null ? '' : ` ${status}`}：${said || '没有说明原因'}`;
-    const advice = adviceOn(error);
-    return advice ? `${advice}\n${words}` : words;
-  }
   if (error instanceof ModelSilence) return `模型服务超时：${error.message}`;
-  return error instanceof BrokenOff ? error.message : `网络连接失败：${errorMessage(error)}`;
+  if (error instanceof BrokenOff) return error.message;
+  if (!(error instanceof ModelError))
+    return twoLines(adviceOnConnection(error), `网络连接失败：${errorMessage(error)}`);
+  const { status, said } = error;
+  const code = status === null ? '' : ` ${status}`;
+  return twoLines(adviceOn(error), `模型服务返回错误${code}：${said || '没有说明原因'}`);
 }
+
+const twoLines = (advice: string, words: string): string => [advice, words].filter(Boolean).join('\n');

@@ -10,7 +10,7 @@ const TOO_LONG = '内容太长，这个模型一次看不完：少发一些，�
 /** Why a model call failed, for people: the provider's words where they are Chinese, else ours. */
 export function failureReason(error: unknown): string {
   // As a page hears of a connection that can't be made, or breaks.
-  if (error instanceof TypeError) return '连不上模型服务，请检查网络和接口地址';
+  if (error instanceof TypeError) return adviceOnConnection(error) || '连不上模型服务，请检查网络和接口地址';
   if (!(error instanceof ModelError)) return errorMessage(error) || '未知错误';
   const { status, said, body } = error;
   const reason = adviceOn(error) || (speaksChinese(error) && said);
@@ -28,15 +28,22 @@ export function adviceOn(error: ModelError): string {
   return (!speaksChinese(error) && settingsAdvice(error)?.text) || '';
 }
 
+/** The same for a connection that can't be made. */
+export function adviceOnConnection(error: unknown): string {
+  const [, place] = /ECONNREFUSED ((?:127\.0\.0\.1|::1):\d+)/.exec(errorMessage(error)) ?? [];
+  if (place) return `${place} 上没有程序在运行：先打开本地的模型服务或代理软件`;
+  return settingsAdvice(error)?.text ?? '';
+}
+
 const speaksChinese = ({ said, body }: ModelError): boolean => holdsChinese(said) && !isWebPage(body);
 
 /** null for what may pass by itself. */
-function settingsAdvice(error: ModelError): Advice | null {
+function settingsAdvice(error: unknown): Advice | null {
+  if (!(error instanceof ModelError)) return adviceForGood({ status: null, body: errorMessage(error) });
   const { status, body } = error;
   const isBusy = status === 429 || Number(status) >= 500;
   return isBusy ? adviceForGood(error) : adviceFor({ status: status ?? 200, body }, '');
 }
 
 /** Whether the model settings hold what is wrong: the key, the model's name or the address. */
-export const isAboutSettings = (error: unknown): boolean =>
-  error instanceof ModelError && settingsAdvice(error)?.field !== undefined;
+export const isAboutSettings = (error: unknown): boolean => settingsAdvice(error)?.field !== undefined;

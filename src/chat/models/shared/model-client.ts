@@ -2,7 +2,7 @@ import { clamp } from '../../../base/data/shared/numbers';
 import { type JsonRecord, recordOf } from '../../../base/data/shared/objects';
 import { timerMs } from '../../../base/data/shared/timers';
 import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
-import { isLocalBaseUrl } from './address';
+import { isLocalBaseUrl, isWebAddress } from './address';
 import { gettingAlong } from './getting-along';
 import { BrokenOff, ModelError, refusalOf } from './model-error';
 import { mostAlike, namesIn } from './model-list';
@@ -101,7 +101,9 @@ export class ModelClient {
     signal: AbortSignal | undefined,
     listeners: AskListeners,
   ): Promise<ModelReply> {
-    const response = await fetchMoved(this.options.fetch, modelRequest(call), signal);
+    const request = modelRequest(call);
+    if (!isWebAddress(request.url)) throw new TypeError('Invalid URL');
+    const response = await fetchMoved(this.options.fetch, request, signal);
     if (!response.ok) throw await refusalOf(response);
     const reply = await readReply(response, listeners);
     this.options.book(call.endpoint, reply.usage);

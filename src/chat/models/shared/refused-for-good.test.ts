@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { failureReason } from './failure-reason';
 import { ModelError } from './model-error';
 import { saysTooLong } from './refusals';
 import { adviceForGood } from './refused-for-good';
@@ -59,6 +60,15 @@ test.each([
   [400, 'This model always engages in thinking and cannot be disabled; please use low, high, or max.'],
 ])('%i "%s" may be anything', (status, said) => {
   expect(adviceForGood({ status, body: JSON.stringify({ error: { message: said } }) })).toBeNull();
+});
+
+test.each([
+  ['write EPROTO 80:error:0A00010B:SSL routines:ssl3_get_record:wrong version number:ssl3_record.c:350:', /http:/],
+  ['unable to verify the first certificate', /证书/],
+  ['connect ECONNREFUSED 127.0.0.1:7890', /7890.*代理/],
+  ['connect ETIMEDOUT 1.2.3.4:443', /检查网络/],
+])('a connection that fails with "%s" leads on', (said, advice) => {
+  expect(failureReason(new TypeError(said))).toMatch(advice);
 });
 
 test('Chinese words count also where a service writes them as numbers', () => {

@@ -23,7 +23,7 @@ const PLAN = '这个套餐只让指定的编程工具用。请改用这家按量
 const NO_API = '这里没有模型接口：地址多半要以 /v1 结尾';
 const BARRED = '这家服务不让这里的网络连接：换一个网络，或者在设置里设好「网络代理」';
 
-/** What services say, and the way on. The first row that fits counts. */
+/** What services and connections say, and the way on. The first row that fits counts. */
 const REASONS: readonly (readonly [says: RegExp, field: Advice['field'], way: string | ((words: string) => string)])[] =
   [
     [
@@ -36,6 +36,9 @@ const REASONS: readonly (readonly [says: RegExp, field: Advice['field'], way: st
       'baseUrl',
       (words) => `启动模型程序时要加上 ${words.match(/--\w[\w-]+/g)!.join(' 和 ')}，模型才能用工具`,
     ],
+    [/invalid url$|url scheme/i, 'baseUrl', '接口地址要以 https:// 或 http:// 开头，里面没有 ? 和 #'],
+    [/wrong version number/i, 'baseUrl', '对方不用 https：把接口地址或网络代理改成 http:// 开头再试'],
+    [/\bcertificate/i, 'baseUrl', '对方的证书不能信任：检查接口地址、网络代理和电脑的时间'],
     [
       /more system memory|cudamalloc failed|insufficient system resources/i,
       'model',
