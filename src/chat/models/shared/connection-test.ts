@@ -3,7 +3,7 @@ import { cutText, trimmed } from '../../../base/data/shared/text';
 import type { ServiceAnswer, Silence } from '../../../shell/bridge/shared/types';
 import { isLocalAddress } from './address';
 import { isWebPage, providerErrorMessage, WEB_PAGE } from './model-error';
-import { type Advice, adviceForGood } from './refused-for-good';
+import { ADDRESS_FORM, type Advice, adviceForGood, UNKNOWN_MODEL } from './refused-for-good';
 
 type Answer = Extract<ServiceAnswer, { status: number }>;
 
@@ -63,7 +63,7 @@ export function adviceFor(outcome: ServiceAnswer, baseUrl: string): Advice | nul
   const about = (field: Advice['field'], text: string): Advice => ({ field, text });
   if (status === 401 || status === 403 || (saysWrongKey(body) && !missesModel(outcome)))
     return about('apiKey', 'Key 不对：看看有没有复制完整，是不是这家的 Key');
-  if (status === 404 || missesModel(outcome)) return about('model', '没有这个模型：名称要和供应商写的一模一样');
+  if (status === 404 || missesModel(outcome)) return about('model', UNKNOWN_MODEL);
   if (status === 429) return about('apiKey', '请求太频繁了，过一会儿再试');
   return status >= 500 ? about('baseUrl', '供应商那边出了问题，过一会儿再试') : null;
 }
@@ -72,7 +72,7 @@ function silenceAdvice(silence: Silence, isLocal: boolean): Advice | null {
   const text = {
     timeout: '过一会儿再试；国外的服务要先在下方设好「网络代理」',
     offline: '',
-    address: '地址要以 https:// 或 http:// 开头，里面没有 ? 和 #',
+    address: ADDRESS_FORM,
     unreachable: isLocal
       ? '先打开那边的服务；在另一台电脑上时，还要让它允许局域网访问'
       : '检查有没有拼错；国外的服务要先在下方设好「网络代理」',

@@ -18,6 +18,8 @@ const USED_UP = /(?:reset|refresh)\w* (?:at|in|on)\b|next cycle|重置/i;
 const TOO_FAST =
   /rate.?limit|throttl|per.?min|per.?second|\b[rt]pm\b|(?:retry|try again) in|(?<!free )allocated quota|resource has been exhausted|频率|频繁|每分钟|并发/i;
 
+export const ADDRESS_FORM = '地址要以 https:// 或 http:// 开头，里面没有 ? 和 #';
+export const UNKNOWN_MODEL = '没有这个模型：名称要和供应商写的一模一样';
 const KIMI = '这个套餐只让指定的编程工具用。请改选「月之暗面 Kimi」，用它开放平台的 Key';
 const PLAN = '这个套餐只让指定的编程工具用。请改用这家按量计费的地址和 Key';
 const NO_API = '这里没有模型接口：地址多半要以 /v1 结尾';
@@ -36,7 +38,8 @@ const REASONS: readonly (readonly [says: RegExp, field: Advice['field'], way: st
       'baseUrl',
       (words) => `启动模型程序时要加上 ${words.match(/--\w[\w-]+/g)!.join(' 和 ')}，模型才能用工具`,
     ],
-    [/invalid url$|url scheme/i, 'baseUrl', '接口地址要以 https:// 或 http:// 开头，里面没有 ? 和 #'],
+    [/invalid url$|url scheme/i, 'baseUrl', `接口${ADDRESS_FORM}`],
+    [/unexpected endpoint/i, 'baseUrl', NO_API],
     [/wrong version number/i, 'baseUrl', '对方不用 https：把接口地址或网络代理改成 http:// 开头再试'],
     [/\bcertificate/i, 'baseUrl', '对方的证书不能信任：检查接口地址、网络代理和电脑的时间'],
     [
@@ -59,7 +62,7 @@ const REASONS: readonly (readonly [says: RegExp, field: Advice['field'], way: st
       'model',
       '你的账户还用不了这个模型：到供应商的控制台开通它，或者换一个',
     ],
-    [NO_MODEL, 'model', '没有这个模型：名称要和供应商写的一模一样'],
+    [NO_MODEL, 'model', UNKNOWN_MODEL],
     [
       /content exists risk|high risk|inspection|inappropriate|(?<!case.)sensitive|safety system|moderation|\bflagged\b|content.?(?:filter|management|policy)|usage polic|敏感|违规|不合适|不安全/i,
       undefined,
@@ -81,12 +84,11 @@ export const saysNoModel = (body: string): boolean => NO_MODEL.test(allSaid(body
 
 /** What neither waiting nor another form of the request mends; null: it may be anything else. */
 export function adviceForGood({ status, body }: { status: number | null; body: string }): Advice | null {
-  const code = Number(status);
-  if (isWebPage(body) && code === 403) return { field: 'baseUrl', text: BARRED };
+  if (isWebPage(body)) return adviceOnAddress(status, true);
   const words = allSaid(body);
   const [, field, way] = REASONS.find(([says]) => says.test(words)) ?? [];
   if (way) return { field, text: typeof way === 'string' ? way : way(words) };
-  const speaksOfMoney = NO_MONEY.test(words) || (code < 500 && ABOUT_MONEY.test(words));
+  const speaksOfMoney = NO_MONEY.test(words) || (Number(status) < 500 && ABOUT_MONEY.test(words));
   if (status === 402 || (speaksOfMoney && !TOO_FAST.test(words))) {
     const isPlan = USED_UP.test(words);
     return {
@@ -94,8 +96,14 @@ export function adviceForGood({ status, body }: { status: number | null; body: s
       text: isPlan ? '这个套餐的额度用完了，等它重置后再来' : '这个账户没有余额或额度了，充值后就能用',
     };
   }
-  if (code >= 300 && code < 400) return { field: 'baseUrl', text: '这个地址转到了别处，请填写服务现在的地址' };
-  const isNoApi = isWebPage(body) ? code < 300 : /unexpected endpoint/i.test(words);
-  const isNoPath = (code === 404 || code === 405) && !/model[^a-z]/i.test(words);
-  return isNoApi || isNoPath ? { field: 'baseUrl', text: NO_API } : null;
+  return /model[^a-z]/i.test(words) ? null : adviceOnAddress(status, false);
+}
+
+/** Where the words tell nothing, the status may. */
+function adviceOnAddress(status: number | null, isPage: boolean): Advice | null {
+  const code = Number(status);
+  const about = (text: string): Advice => ({ field: 'baseUrl', text });
+  if (code >= 300 && code < 400) return about('这个地址转到了别处，请填写服务现在的地址');
+  if (code === 404 || code === 405 || (isPage && code < 300)) return about(NO_API);
+  return isPage && code === 403 ? about(BARRED) : null;
 }
