@@ -7,7 +7,7 @@ import type { ReplacedFile } from '../../../shell/bridge/shared/types';
 import { isBinary } from '../../tools/files/shared/encoding';
 import { diffLines } from '../../workbench/shared/line-diff';
 
-/** What is larger is told by its size, without a look into it. */
+/** What is larger, or can't be read, is told by its size. */
 const MAX_BYTES = 2 * 1024 * 1024;
 
 /** What the user loses when `content` takes the place of a whole file; undefined where nothing is there. */
@@ -15,7 +15,7 @@ export async function replacedFile(path: string, content: string): Promise<Repla
   if (kindOf(path) !== 'file') return undefined;
   const { size } = await stat(path);
   if (size === 0) return undefined;
-  const bytes = size <= MAX_BYTES ? await readFile(path) : null;
+  const bytes = size <= MAX_BYTES ? await readFile(path).catch(() => null) : null;
   if (!bytes || !isUtf8(bytes) || isBinary(bytes)) return { amount: sizeText(size), before: '', after: content };
   const [old, now] = [linesOf(bytes.toString()), linesOf(content)];
   const changed = diffLines(old.join('\n'), now.join('\n')).filter(({ before, after }) => before !== after);

@@ -53,6 +53,14 @@ test.each<[string, ConfirmRequest, object]>([
     },
   ],
   [
+    'a file that stays as it is loses nothing',
+    request('file_write', 'write', {
+      args: { path: 'a', content: '一' },
+      replaced: { amount: '1 行', before: '', after: '' },
+    }),
+    { title: '覆盖文件', description: '除了空行和换行，和原来的 1 行一样' },
+  ],
+  [
     'who is asked for once sees why',
     request('file_read', 'read', { args: { file_path: '.netrc' }, reason: '会显示存着密钥的文件' }),
     { badge: '读取', title: '读取文件', path: '.netrc', description: expect.stringMatching(/^会显示存着密钥的文件。/) },

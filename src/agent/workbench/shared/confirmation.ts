@@ -101,13 +101,15 @@ function contentOf({ toolName, args, replaced }: ConfirmRequest, jobs: readonly 
     case 'file_write': {
       const lines = typeof args.content === 'string' ? linesOf(args.content) : [];
       if (replaced) {
+        const { amount, before, after } = replaced;
         const what = args.content ? `被新的 ${lines.length} 行整个替换` : '清空';
-        const description = `原有内容（${replaced.amount}）会${what}`;
+        const isSame = args.content && !before && !after;
+        const description = isSame ? `除了空行和换行，和原来的 ${amount}一样` : `原有内容（${amount}）会${what}`;
         return {
           title: '覆盖文件',
           path,
           description,
-          ...changes(filledLines(replaced.before), filledLines(replaced.after)),
+          ...changes(filledLines(before), filledLines(after)),
         };
       }
       if (lines.length === 0) return { title: '写入文件', path, description: '创建或覆盖文件内容', ...none };

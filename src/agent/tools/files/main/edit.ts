@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { findEditMatch } from '../shared/edit-matchers';
 import { isBinary, looksForeign, mixesEncodings, withoutMark } from '../shared/encoding';
 import { fitReplacement } from '../shared/replacement';
+import { withSameWords } from '../shared/signs';
 import { decodeLossless, encodeLossless, keepStrays, shownText } from './lossless-text';
 
 const MAX_QUOTED = 200; // characters
@@ -39,8 +40,9 @@ export function planEdit({ path, replaceAll, ...request }: EditRequest): Edit {
   const [oldString, newString] = [toLf(request.oldString), toLf(request.newString)];
   const isNew = (character: string): boolean => character > '\x7F' && !oldString.includes(character);
   if (mixesEncodings(shown) && [...newString].some(isNew)) throw new Error(FOREIGN);
-  const notFound = (hint = ''): Error => {
+  const notFound = (place = withSameWords(shown, oldString)): Error => {
     const more = request.oldString.length > MAX_QUOTED ? '...' : '';
+    const hint = place ? `\n${ownLines(shown, place)}` : '';
     return new Error(`未找到要替换的文本:\n${request.oldString.slice(0, MAX_QUOTED)}${more}${hint}`);
   };
 
@@ -60,10 +62,10 @@ export function planEdit({ path, replaceAll, ...request }: EditRequest): Edit {
       `找到 ${Math.max(2, replacements)} 处匹配，但 replace_all=false。请设置 replace_all=true 替换全部，或提供更多上下文使匹配唯一。`,
     );
   const fitting = fitReplacement(match, oldString, newString, pieces);
-  if (fitting === null) {
-    const own = `这一处连同前后各一行，原文是:\n${linesAround(pieces, actualString)}\n请照原文的引号、符号、缩进和行数，重写新旧两段文本。`;
-    throw strategy === 'exact' ? new Error(`新文本会让旁边的括号重复，没有改动。${own}`) : notFound(`\n${own}`);
-  }
+  if (fitting === null)
+    throw strategy === 'exact'
+      ? new Error(`新文本会重复旁边的括号，或丢掉后几行的缩进，没有改动。${ownLines(shown, actualString)}`)
+      : notFound(actualString);
 
   const breaks = new LineBreaks(withoutMark(text));
   let at = 0;
@@ -89,8 +91,22 @@ export function planEdit({ path, replaceAll, ...request }: EditRequest): Edit {
   };
 }
 
-const linesAround = ([before, after]: string[], found: string): string =>
-  before!.split('\n').slice(-2).join('\n') + found + after!.split('\n').slice(0, 2).join('\n');
+/** What the model needs for the next try. Lines may be as long as their file. */
+function ownLines(content: string, found: string): string {
+  const start = content.indexOf(found);
+  const end = start + found.length;
+  const before = content
+    .slice(Math.max(0, start - MAX_QUOTED), start)
+    .split('\n')
+    .slice(-2)
+    .join('\n');
+  const after = content
+    .slice(end, end + MAX_QUOTED)
+    .split('\n')
+    .slice(0, 2)
+    .join('\n');
+  return `这一处连同前后各一行，原文是:\n${before}${found}${after}\n请照原文的引号、符号、缩进和行数，重写新旧两段文本。`;
+}
 
 /** A file may mix the line breaks of two systems: each line keeps its own, and a new one has that of the line before. */
 class LineBreaks {

@@ -23,7 +23,8 @@ export function fitReplacement(
   const isExact = strategy === 'exact';
   const fitting = isExact ? newString : fitTolerant(match, oldString, newString);
   const isNothing = fitting === null || (!isExact && fitting === actualString);
-  return isNothing || repeatsNeighbour(beside, actualString, fitting, isExact) ? null : fitting;
+  if (isNothing || repeatsNeighbour(beside, actualString, fitting, isExact)) return null;
+  return isExact && losesIndentation(beside[0]!, actualString, fitting) ? null : fitting;
 }
 
 const BRACKETS = /^\s*[()[\]{},;]+$/;
@@ -42,6 +43,17 @@ function repeatsNeighbour([before, after]: readonly string[], found: string, tex
   };
   const isIndentedTwice = indent !== '' && isBlank(indent) && text.startsWith(indent) && !/^\s/.test(found);
   return repeats(above, 0) || repeats(below, -1) || (isIndentedTwice && !isExact);
+}
+
+/**
+ * Whether a line was searched without its indentation, and the lines that take its place have none either: only the first
+ * of them would get it.
+ */
+function losesIndentation(before: string, found: string, text: string): boolean {
+  const indent = before.slice(before.lastIndexOf('\n') + 1);
+  const added = text.split('\n').slice(1);
+  if (indent === '' || !isBlank(indent) || /^\s|\n/.test(found)) return false;
+  return added.some((line) => !isBlank(line) && !BRACKETS.test(line)) && !added.some((line) => line.startsWith(indent));
 }
 
 /** What search and replacement share stays as the file has it, and what the search misquoted is put right in the rest. */

@@ -23,6 +23,20 @@ export function placeIn(text: string, plainPlace: number): number {
   return place;
 }
 
+/** Anything but a word, also written as in a page or in a string. */
+const NO_WORD = String.raw`(?:[^\p{L}\p{N}\\&]|\\[a-z]?|&(?:#?\w+;)?)`;
+/** Enough to tell a place; an expression of a whole file's words would be too large. */
+const MAX_WORDS = 200;
+
+/** The first stretch that has the words of a search, whatever stands between them. */
+export function withSameWords(content: string, search: string): string | undefined {
+  const words = search
+    .split(new RegExp(`${NO_WORD}+`, 'u'))
+    .filter(Boolean)
+    .slice(0, MAX_WORDS);
+  return words.length > 0 ? new RegExp(words.join(`${NO_WORD}{0,100}`), 'u').exec(content)?.[0] : undefined;
+}
+
 const KINDS = [/(["'‘’“”])/, /([<>]|&(?:(?:lt|gt|amp);)?)/];
 
 /** The kinds of signs that a search had wrong. */
@@ -50,5 +64,5 @@ export function keepSigns(kind: RegExp, search: string, found: string, text: str
 
 const sharesWords = (a: string, b: string): boolean => {
   const [short, long] = a.length < b.length ? [a, b] : [b, a];
-  return short.length > 1 && /\p{L}/u.test(short) && long.includes(short);
+  return short.trim().length > 1 && /\p{L}/u.test(short) && long.includes(short);
 };
