@@ -185,7 +185,8 @@ test('pages that can’t be opened leave the next one alone', async () => {
 test('a field that took nothing isn’t told as filled in', async () => {
   const { act, end } = await visit(`<label>日期 <input readonly></label><label>数量 <input type="number"></label>
 <label>电话 <input oninput="value = value.replace(/(\\d{3})(\\d{4})$/, '$1 $2')"></label><div contenteditable aria-label="正文"></div>
-<label>口令 <input type="password" maxlength="4"></label>`);
+<label>口令 <input type="password" maxlength="4"></label>
+<input value="密码" onfocus="hidden = true; secret.hidden = false; secret.focus()"><input type="password" id="secret" hidden>`);
   const type = async (text: string, input: string) => {
     const { success, message, error } = await act('type', { text, input });
     return success ? message : error;
@@ -194,6 +195,8 @@ test('a field that took nothing isn’t told as filled in', async () => {
   expect(await type('数量', '两包')).toContain('输入框没有收下这些内容');
   expect(await type('电话', '1380013')).toBe('已输入。输入框里现在是「138 0013」');
   expect(await type('口令', '123456')).toBe('已输入。输入框里现在只有 4 个字符');
+  expect(await type('密码', '123456')).toBe('已输入');
+  expect((await act('evaluate', { expression: 'secret.value' })).value).toBe('123456');
   expect(await type('正文', '第一段\n第二句')).toBe('已输入');
   end();
 }, 60_000);

@@ -87,9 +87,12 @@ export class DrivenPage {
 
   type({ input, pressEnter, ...target }: Target & { input: string; pressEnter?: boolean }): Promise<PageSnapshot> {
     const enter = async (): Promise<void> => {
-      const field = await this.onField('type', target, (element) => this.fill(element, input));
-      this.tab.task?.throwIfAborted();
-      if (pressEnter) await field.press('Enter', { timeout: ACT_TIMEOUT_MS }).catch(() => {});
+      await this.onField('type', target, async (element) => {
+        const field = await entered(element);
+        await this.fill(field, input);
+        this.tab.task?.throwIfAborted();
+        if (pressEnter) await field.press('Enter', { timeout: ACT_TIMEOUT_MS }).catch(() => {});
+      });
     };
     return this.act('输入失败', enter, pressEnter === true);
   }
@@ -217,7 +220,7 @@ export class DrivenPage {
     action: FieldAction,
     { selector, text }: Target,
     act: (field: ElementHandle) => Promise<unknown>,
-  ): Promise<ElementHandle> {
+  ): Promise<void> {
     const [css, words] = [trimmed(selector), trimmed(text)];
     const bySelector: Ways = [
       (frame) => frame.locator(css).and(frame.locator(FIELDS[action])),
@@ -228,7 +231,6 @@ export class DrivenPage {
       ...(words ? [() => this.fieldOf(action, words)] : []),
     ];
     this.filledIn = await this.onFirst(targets, act, () => this.missing(action));
-    return this.filledIn;
   }
 
   /** The field that a person would take for some words. */
@@ -284,6 +286,14 @@ async function uncovered(matches: Locator, count: number): Promise<Locator> {
   const order = [0, ...Array.from({ length: Math.min(count - 1, MAX_COVERED) }, (_, at) => count - 1 - at)];
   for (const at of order) if (!(await obstacleOf(matches.nth(at)))) return matches.nth(at);
   return matches.first();
+}
+
+/** The field that one types into after a click on another: old pages show a password's name in a field of its own. */
+async function entered(field: ElementHandle): Promise<ElementHandle> {
+  await field.focus();
+  if (await field.isVisible()) return field;
+  const frame = await field.ownerFrame();
+  return (await frame?.evaluateHandle('document.activeElement'))?.asElement() ?? field;
 }
 
 async function textOf(frame: Frame, words: string): Promise<string> {
