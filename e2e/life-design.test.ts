@@ -151,7 +151,7 @@ test('whoever comes and goes, stops and types in between loses nothing, and no w
   replies = [{ status: 401 }];
   await send(page, '再说一次');
   await sees(page, '这一轮出了点问题');
-  await expect.poll(() => said(app).slice(-2)).toEqual(['再说一次', expect.stringContaining('API Key')]);
+  await expect.poll(() => said(app).slice(-2)).toEqual(['再说一次', expect.stringContaining('Key 不对')]);
   const daily = (app.stored('aiChatHistory') as ChatMessage[]).map(({ content }) => content);
   expect(daily).toEqual(['在吗', '今天天气']);
 
