@@ -392,6 +392,10 @@ test('messages are quoted, remembered as tasks and deleted, by mouse and by keyb
   await page.keyboard.press('ArrowUp');
   await page.keyboard.press('Enter');
   await page.fill('.ai-dialog [name=text]', '交周报');
+  await page.fill('.ai-dialog [name=date]', '2612-03-01');
+  await page.keyboard.press('Enter');
+  await toast(page, '日期写成了 2612 年');
+  await page.fill('.ai-dialog [name=date]', '');
   await page.keyboard.press('Enter');
   await page.keyboard.press('Enter');
   await toast(page, '已添加任务提醒');

@@ -70,9 +70,12 @@ test('a job is made from a template, changed without losing what the form does n
   await page.click('#cron-save');
   await page.waitForSelector('#confirm-message:has-text("请输入提醒标题")');
 
-  // A date with one part missing keeps the others, while the user puts it right.
   await page.click('#confirm-ok');
   await page.click('#cron-modal button:text-is("单次")');
+  await page.fill('#cron-date', '2612-03-31');
+  await page.click('#cron-save');
+  await page.waitForSelector('.toast:has-text("日期写成了 2612 年")');
+  // A date with one part missing keeps the others, while the user puts it right.
   await page.fill('#cron-date', '2026-03-31');
   await page.focus('#cron-date');
   await page.keyboard.press('Delete');

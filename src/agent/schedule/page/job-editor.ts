@@ -1,11 +1,13 @@
 import { html, render } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
+import { byId } from '../../../base/dom/page/elements';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import type { CronJobInput } from '../../../shell/bridge/shared/types';
 import type { CronJob } from '../../../shell/store/shared/records';
 import { whileBusy } from '../../../shell/ui/page/busy';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { showAlert } from '../../../shell/ui/page/dialogs';
+import { isDayTooFar } from '../../../shell/ui/page/far-day';
 import { showToast } from '../../../shell/ui/page/toast';
 import { compileSchedule, parseSpecToSchedule, type Schedule, WEEKDAY_NAMES } from '../shared/cron-format';
 import { failureOf } from './failure-of';
@@ -217,6 +219,8 @@ function jobOfForm(): CronJobInput | string {
 
 async function save(): Promise<void> {
   const { job, onSaved } = options;
+  const day = byId('cron-date', HTMLInputElement);
+  if (day && isDayTooFar(day)) return;
   const input = jobOfForm();
   if (typeof input === 'string') return showAlert(input);
   const failure = await failureOf(bridge!.ipc.invoke('cron-upsert', input));
