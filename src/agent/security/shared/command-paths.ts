@@ -82,7 +82,7 @@ export function wordsAsPaths(line: string, platform: string, env: Environment): 
 /** An option that names what isn't looked at, and an address. */
 const NO_FILE = /^(?:--(?:exclude(?:-dir)?|ignore)=|(?!file:)[a-z][a-z\d+.-]+:\/\/)/i;
 const BEHIND_MARK =
-  /(?:^(?:-[a-z](?=[.~/\\]|[a-z]:))?|[@=<,;+])(?:file:\/\/(?:localhost)?(?:\/(?=[a-z]:))?)?["']?([^@=<,;+"']+)/gi;
+  /(?:^(?:-[a-z](?=[.~/\\]|[a-z]:))?|[@=<,;+{])(?:file:\/\/(?:localhost)?(?:\/(?=[a-z]:))?)?["']?([^@=<,;+{}"']+)/gi;
 /** In a text such as a message, less is a mark. */
 const BEHIND_MARK_IN_TEXT = /[@<]["']?([^@<,;"']+)/g;
 

@@ -4,42 +4,60 @@
  */
 export const SECRET_PLACES = {
   /** Nobody reads or writes them for the agent, whatever the user says. */
-  refused: ['.env', '.env.*', '.ssh/**'],
+  refused: ['.env', '.env.*', '.env-*', '.env_*', '.env~', '.ssh/**'],
 
   /** Keys, and what well-known programs sign in with. */
   login: [
     // keys and what holds many of them
     'id_rsa, id_dsa, id_ecdsa, id_ed25519, id_ecdsa_sk, id_ed25519_sk, *.ppk, *.p12, *.pfx, *.jks, *.keystore, *.kdbx',
-    '.gnupg/**, .password-store/**, keyrings/**, *.keychain, *.keychain-db, Microsoft/Credentials/**, Microsoft/Protect/**',
-    'logins.json, key4.db, cookies.sqlite, Login Data, Login Data For Account, Default/Cookies, Network/Cookies, .vault-token',
+    '.gnupg/**, private-keys-v1.d/**, age/keys.txt, master.key, credentials/*.key, .password-store/**, keyrings/**, *.kwl',
+    '*.keychain, *.keychain-db, Microsoft/Credentials/**, Microsoft/Protect/**, Microsoft/Vault/**, usersecrets/**',
+    '.vault-token, .vault_pass, .vault_pass.txt, Bitwarden CLI/data.json, .config/op/config',
+    // browsers, and programs that are made of one
+    'logins.json, logins-backup.json, key4.db, cookies.sqlite, cookies.sqlite-wal, signedInUser.json, *.binarycookies',
+    'Login Data, Login Data For Account, Web Data, Cookies',
     // source code and packages
-    '.git-credentials, git/credentials, gh/hosts.yml, GitHub CLI/hosts.yml, glab-cli/config.yml, .config/hub, tea/config.yml',
-    '.pypirc, .gem/credentials, .cargo/credentials, .cargo/credentials.toml, composer/auth.json, .composer/auth.json',
+    '.git-credentials, git/credentials, .gitcookies, gh/hosts.yml, GitHub CLI/hosts.yml, glab-cli/config.yml, .config/hub',
+    'tea/config.yml, github-copilot/*.json, .arcrc, .subversion/auth/**, Subversion/auth/**, .circleci/cli.yml',
+    '.travis/config.yml, .pypirc, pypoetry/auth.toml, .gem/credentials, .cargo/credentials, .cargo/credentials.toml',
+    'composer/auth.json, .composer/auth.json, .sbt/.credentials, .ivy2/.credentials, .m2/settings-security.xml',
     // clouds and containers
-    '.aws/**, aws/credentials, .azure/**, .oci/**, .aliyun/**, .tccli/**, .bluemix/**, .kube/**, .dockercfg',
-    '.docker/config.json, containers/auth.json, gcloud/*.db, gcloud/legacy_credentials/**, .boto, .s3cfg',
-    '.ossutilconfig, application_default_credentials.json, client_secret*.json, credentials.tfrc.json',
-    '.pulumi/credentials.json, doctl/config.yaml, .databrickscfg, .snowsql/config, .kaggle/kaggle.json, huggingface/token',
-    '.huggingface/token, com.vercel.cli/auth.json, .wrangler/config/default.toml, .fly/config.yml, rclone.conf',
-    '.codex/auth.json, .claude/.credentials.json',
+    '.aws/**, aws/credentials, .azure/**, .oci/**, .aliyun/**, .tccli/**, .hcloud/**, .volcengine/**, .qshell/**, .bluemix/**',
+    '.ossutilconfig, .obsutilconfig, .cos.conf, .cos.yaml, .boto, .s3cfg, .mc/config.json, rclone.conf, .rclone.conf',
+    '.kube/**, kubeconfig, *.kubeconfig, .dockercfg, .docker/config.json, containers/auth.json, helm/registry/config.json',
+    'gcloud/*.db, gcloud/legacy_credentials/**, application_default_credentials.json, client_secret*.json',
+    'credentials.tfrc.json, .pulumi/credentials.json, doctl/config.yaml, hcloud/cli.toml, scw/config.yaml, linode-cli',
+    'com.vercel.cli/auth.json, .wrangler/config/default.toml, .cloudflared/**, .fly/config.yml, .railway/config.json',
+    '.supabase/access-token, configstore/firebase-tools.json, configstore/snyk.json, stripe/config.toml, .expo/state.json',
+    // data and models
+    '.databrickscfg, .snowsql/config, .snowflake/**, .dbt/profiles.yml, .kaggle/kaggle.json, huggingface/token',
+    'huggingface/stored_tokens, .huggingface/token, .modelscope/credentials/**, oauth_creds.json, .codex/auth.json',
+    '.claude/.credentials.json, opencode/auth.json',
     // the network, mail and databases
-    '.netrc, _netrc, .pgpass, pgpass.conf, .mylogin.cnf, .smbcredentials, .passwd-s3fs, .subversion/auth/**',
-    'filezilla/sitemanager.xml, filezilla/recentservers.xml, .msmtprc, .fetchmailrc, .htpasswd',
+    '.netrc, _netrc, .authinfo, .authinfo.gpg, .smbcredentials, .passwd-s3fs, .vnc/passwd, .htpasswd, confCons.xml',
+    'filezilla/sitemanager.xml, filezilla/recentservers.xml, .msmtprc, msmtp/config, .mbsyncrc, .fetchmailrc',
+    '.pgpass, pgpass.conf, .mylogin.cnf, .dbeaver/credentials-config.json',
   ].flatMap((line) => line.split(', ')),
 
   /** The same, as long as such a thing stands in them: projects have harmless ones, too. */
   maybe: [
-    '.npmrc, .yarnrc, .yarnrc.yml, .bunfig.toml, bunfig.toml, .envrc, .git/config, .gitconfig, .config/git/config, .hgrc',
-    'pip.conf, pip.ini, .condarc, uv.toml, gradle.properties, NuGet.Config, credentials, credentials.json',
-    '.m2/settings.xml, .terraformrc, terraform.rc, *.tfvars, *.tfstate, my.cnf, .my.cnf, .curlrc, .wgetrc',
-    '.*_history, fish_history, ConsoleHost_history.txt, WinSCP.ini, netlify/config.json, ngrok.yml, service-account*.json, *.pem, *.key, *.ovpn',
+    '*.env, .envrc, .dev.vars, secrets.json, secrets.toml, secrets.yml, secrets.yaml, credentials, credentials.json',
+    'id_rsa*, id_dsa*, id_ecdsa*, id_ed25519*, *.pem, *.key, *.ovpn, service*account*.json, *-adminsdk-*.json',
+    '.npmrc, .yarnrc, .yarnrc.yml, .bunfig.toml, bunfig.toml, pip.conf, pip.ini, .condarc, uv.toml',
+    'gradle.properties, NuGet.Config, .m2/settings.xml, .terraformrc, terraform.rc, *.tfvars, *.tfstate',
+    '.git/config, .gitconfig, .config/git/config, .hgrc, mercurial.ini, .sentryclirc, .curlrc, .wgetrc, my.cnf, .my.cnf',
+    '.pg_service.conf, .offlineimaprc, .muttrc, *.remmina, WinSCP.ini, helm/repositories.yaml, sftp.json, ngrok.yml',
+    'netlify/config.json, .claude.json, claude_desktop_config.json, mcp.json, .aider.conf.yml, .continue/config.json, .continue/config.yaml',
+    '.profile, .bashrc, .bash_profile, .zshrc, .zshenv, .zprofile, config.fish, profile.ps1, *_profile.ps1',
+    '.*_history, fish_history, .histfile, ConsoleHost_history.txt',
   ].flatMap((line) => line.split(', ')),
 };
 
 export type Secrecy = keyof typeof SECRET_PLACES;
 
+const EXAMPLE_NAME = '(?:example|sample|template|tmpl|tpl|dist|defaults?|schema)';
 /** They show what a real one needs, and hold nothing. */
-const EXAMPLE = /^\.env\..*\b(?:example|sample|template|tmpl|tpl|dist|defaults?|schema)$/i;
+const EXAMPLE = new RegExp(`^(?:\\.env[._-](?:.*[._-])?${EXAMPLE_NAME}|${EXAMPLE_NAME}\\.env)$`, 'i');
 
 export interface Secret {
   secrecy: Secrecy;
@@ -80,20 +98,18 @@ export function secretIn(path: string, platform = 'linux'): Secret | null {
 /** As a pattern that only fits itself. */
 export const literally = (place: string): string => place.replace(/[\\*?[\]{}]/g, '\\$&');
 
-/** Names that a pattern for hidden files may mean. */
+/** Refused names that a pattern for hidden files may mean. */
 const USUAL_NAMES = [
-  ...Object.values(SECRET_PLACES)
-    .flat()
-    .map((place) => place.replace(/\/\*\*$/, ''))
-    .filter((name) => /^\.[^/]+$/.test(name)),
-  ...['local', 'development', 'production', 'staging', 'test'].map((name) => `.env.${name}`),
+  '.env',
+  '.ssh',
+  ...'local development production staging test'.split(' ').map((name) => `.env.${name}`),
 ];
 
 const MAX_PARTS = 200;
 /** No name of a file is longer. */
 const MAX_PATTERN = 1000;
 
-/** A secret name that a wildcard pattern fits, or null. `live` is as long as `pattern`, blank where it is meant literally. */
+/** A refused name that a wildcard pattern fits, or null. `live` is as long as `pattern`, blank where it is meant literally. */
 export function secretNameFitting(pattern: string, live = pattern): string | null {
   const parts = pattern.length > MAX_PATTERN ? null : wildcards(pattern, live);
   // Nobody writes such a name: it only hides what it fits.

@@ -15,11 +15,11 @@ export interface WrittenFile {
 
 const COPYING = nameSet('cp copy xcopy robocopy copy-item');
 /** They write their last operand, which may be a folder. */
-const LINKING = nameSet('ln install rsync truncate split');
+const LINKING = nameSet('ln install rsync truncate');
 /** They change all that they are given, and nothing in it. */
 const CHANGING = nameSet('chmod chown chgrp mkfifo');
 /** They write the last one of several operands. */
-const CONVERTING = nameSet('scp ffmpeg convert magick');
+const CONVERTING = nameSet('scp ffmpeg convert magick split');
 const DOWNLOADING = nameSet('dd curl wget');
 
 /** With their first word: they make files in the folder where they work, whatever they are given. */

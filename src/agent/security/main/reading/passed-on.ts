@@ -7,13 +7,15 @@ import type { ShellCommand } from '../../shared/shell-line';
 import { EXECUTES, type StartedProgram, startedPrograms } from '../../shared/started-programs';
 import { isAnyHidden, type Sight, secretsBelow } from './sight';
 import { commandsIn, readsSecretsByPattern } from './windows-patterns';
-import { MAX_NAMES } from './words';
+import { filesFitting, hasWildcard, MAX_NAMES, withoutVariables } from './words';
 
 const LIMIT_MS = 5000;
 
 /** They don't look into the files that they get. */
-const ONLY_NAMES = nameSet('ls stat du chmod chown touch echo printf basename dirname realpath readlink test mkdir');
-const PACKS = /^(?:tar|zip|7za?|cpio|pax|compress-archive)$/;
+const ONLY_NAMES = nameSet(
+  'ls stat du chmod chown touch echo printf basename dirname realpath readlink test mkdir git',
+);
+const PACKS = /^(?:tar|zip|7za?|cpio|pax|compress-archive|aws|gsutil|rclone|ossutil|coscli|s3cmd|mc)$/;
 const COPIES = /^(?:rsync|scp)$/;
 
 interface PassedOn {
@@ -31,18 +33,33 @@ interface PassedOn {
 /** Whether a line gives secrets to a program without naming them: as what another one has found, or with a whole folder. */
 export async function passesSecretsOn(line: PassedOn): Promise<boolean> {
   const { sight } = line;
+  const isWindows = sight.platform === 'win32';
   for (const [at, command] of line.commands.entries()) {
     const folder = line.folders[at]!;
-    const started = startedPrograms(command);
-    if (sight.platform === 'win32') {
-      const commands = commandsIn(command);
-      if (await readsSecretsByPattern(commands, folder, sight)) return true;
-      started.push(...commands.flatMap(startedPrograms));
-    } else {
-      const source = await sourceOfNames(line, at, started);
-      if (source && (await findsSecrets(source, folder, line))) return true;
-    }
+    const commands = commandsIn(command, sight.platform);
+    const started = commands.flatMap(startedPrograms);
+    const fits = isWindows
+      ? readsSecretsByPattern(commands, folder, sight)
+      : readsSecretsByWildcard(started, folder, sight);
+    if (await fits) return true;
+    const source = isWindows ? null : await sourceOfNames(line, at, startedPrograms(command));
+    if (source && (await findsSecrets(source, folder, line))) return true;
     for (const program of started) if (await packsSecrets(program, folder, line)) return true;
+  }
+  return false;
+}
+
+/** "base64 ~/.docker/*" */
+async function readsSecretsByWildcard(
+  started: readonly StartedProgram[],
+  folder: string,
+  sight: Sight,
+): Promise<boolean> {
+  const readers = started.filter(({ name }) => !ONLY_NAMES.has(name));
+  for (const written of readers.flatMap(({ words }) => words)) {
+    const word = withoutVariables(written, { homeDir: sight.homeDir, folder });
+    const names = word && hasWildcard(word) ? await filesFitting(word, folder) : [];
+    if (!names || (await isAnyHidden(names, folder, sight))) return true;
   }
   return false;
 }

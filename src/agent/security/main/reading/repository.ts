@@ -57,6 +57,9 @@ const REPLACED = ['diff-files', '--ignore-submodules=dirty', '--name-only', '--d
  */
 const COMPARES_FILES = /^(?:status|diff|ls-files)$/;
 
+/** Many an address of a remote has a token in it. */
+const TELLS_SETTINGS = /^(?:config|remote)$/;
+
 /** What a call names: versions, files of versions, and paths. */
 type Named = Record<'versions' | 'objects' | 'paths', string[]>;
 
@@ -84,6 +87,7 @@ export class Repository {
     this.opened ??= this.open();
     const doubt = await this.opened;
     if (doubt) return doubt;
+    if (TELLS_SETTINGS.test(call.name) && holdsLogin((await this.ask(...call.words))?.out ?? '')) return 'hides';
     if (!this.exists) return readsAnyFiles(call) ? 'hides' : [...call.words, ...call.versions];
     const isBlame = call.name === 'blame' || call.name === 'annotate';
     const named = isBlame && this.ignoresRevisions ? 'asks' : await this.sort(call);

@@ -33,8 +33,8 @@ const DIFF = optionTable(
 const asksForSecrets = (given: Arguments, options: string): boolean =>
   valuesOf(given, options).some((glob) =>
     glob.split('/').some((part) => {
-      const name = part.startsWith('.') ? secretNameFitting(part) : null;
-      return name !== null && secretIn(name)?.secrecy !== 'maybe';
+      const name = (part.startsWith('.') && secretNameFitting(part)) || part;
+      return (secretIn(name)?.secrecy ?? 'maybe') !== 'maybe';
     }),
   );
 

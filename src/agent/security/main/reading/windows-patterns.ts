@@ -16,10 +16,10 @@ const INTO_FOLDERS = /^(?:\/[a-z]*s[a-z]*|-r(?:ec\w*)?)$/i;
 const SEARCH_MS = 2000;
 
 /** A command, or those that it gives to a shell. */
-export function commandsIn(command: ShellCommand): ShellCommand[] {
+export function commandsIn(command: ShellCommand, platform: string): ShellCommand[] {
   const [shell] = startedPrograms(command);
   const texts = shell && isShell(shell.name) ? shell.words.filter(({ text }) => holdsCommands(text)) : [];
-  return texts.length > 0 ? texts.flatMap(({ text }) => parseShellLine(text, 'win32').commands) : [command];
+  return texts.length > 0 ? texts.flatMap(({ text }) => parseShellLine(text, platform).commands) : [command];
 }
 
 /** Whether commands of Windows read secrets by a pattern: there, "*" also means names that begin with a dot. */
