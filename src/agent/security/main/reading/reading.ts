@@ -3,7 +3,7 @@ import { MAX_TEXT, parseShellLine } from '../../shared/shell-line';
 import { Findings, LineJudge, MAX_LINE } from './line-judge';
 import { shellOf } from './line-parts';
 import type { Sight } from './sight';
-import { stepsOf } from './steps';
+import { MAX_COMMANDS, stepsOf } from './steps';
 
 /** A line that only reads, as it runs: put together anew, since a shell could take the written one otherwise. */
 export interface ReadingLine {
@@ -19,8 +19,6 @@ export interface Reading {
   /** It shows what the agent mustn't see, whatever else it does. */
   hidden: boolean;
 }
-
-const MAX_COMMANDS = 100;
 
 /** Takes a line apart as the shell would in the workspace, and puts together what may run in its place. */
 export async function judgeLine(command: string, sight: Sight): Promise<Reading> {

@@ -23,12 +23,12 @@ export interface Step extends ShellCommand {
   loop?: Loop;
 }
 
-const MAX_STEPS = 100;
+export const MAX_COMMANDS = 100;
 
 /** What a line runs, its loops found. null where it isn't clear, or one of its programs surely does more than read. */
 export function stepsOf(line: string, platform: string): Step[] | null {
   const commands = joinedCommands(line, platform);
-  if (!commands || commands.length > MAX_STEPS) return null;
+  if (!commands || commands.length > MAX_COMMANDS) return null;
   const found: Taken | null = platform === 'win32' ? { steps: commands } : takeSteps(commands);
   return found && !found.done && mayRead(found.steps, shellOf(platform)) ? found.steps : null;
 }
