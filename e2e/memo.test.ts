@@ -226,7 +226,7 @@ test('a repeating task is added, ticked off, and the next one appears', async ()
   await page.selectOption('#task-repeat', 'custom');
   await page.fill('#task-repeat-interval', '2');
   await page.fill('#task-due-date', '2025-06-03');
-  await page.press('#task-text', 'Enter');
+  await page.press('#task-due-date', 'Enter');
   expect(await page.innerText('.task-item')).toMatch(/背单词[\s\S]*每2天[\s\S]*今日截止/);
   await page.click('.task-item-text');
   expect(await page.inputValue('#task-repeat-interval')).toBe('2');
@@ -307,11 +307,11 @@ test('the task list keeps its order, whatever is ticked, deleted and looked at m
   for (const step of [...history, ...fc.sample(day, 1)[0]!]) await take(step);
   for (const period of ['daily', 'weekly']) {
     await page.click(`.task-tab[data-period=${period}]`);
-    const stored = (app.stored('tasks') as TaskRecord[]).filter((task) => task.period === period);
-    const groups = groupTasks(stored, 'all', now);
-    await eventually(async () =>
-      expect(await shown()).toEqual(groups.flatMap(({ title, tasks }) => [title, ...tasks.map(({ id }) => id)])),
-    );
+    await eventually(async () => {
+      const stored = (app.stored('tasks') as TaskRecord[]).filter((task) => task.period === period);
+      const groups = groupTasks(stored, 'all', now);
+      expect(await shown()).toEqual(groups.flatMap(({ title, tasks }) => [title, ...tasks.map(({ id }) => id)]));
+    });
   }
   await app.remove();
 });

@@ -107,7 +107,8 @@ async function submit(period: TaskPeriod): Promise<void> {
 export function bindTaskForm(period: () => TaskPeriod): void {
   onClick('task-add-btn', () => submit(period()));
   onClick('task-cancel-btn', () => show(null));
-  onEnter(field('text'), () => void submit(period()));
+  for (const name of ['text', 'due-date', 'due-time', 'repeat-interval'])
+    onEnter(field(name), () => void submit(period()));
   numericFilter(field('repeat-interval'), false);
   field('repeat').addEventListener('change', showCustomRepeat);
   Store.on('tasks', followDeletion);

@@ -135,7 +135,7 @@ async function askProgress(goal: StudyGoal, suggested = numberText(goal.complete
   const amount = amountMeant(typed, findGoal(id) ?? goal);
   const { answer, kept } = keeping(() => amount !== null && updateGoalProgress(id, Math.max(0, amount)));
   if (!answer) showToast('请填写一个数字', 'warning');
-  else if (!(await kept)) void askProgress(goal, typed);
+  if (!answer || !(await kept)) void askProgress(goal, typed);
 }
 
 function deadlineTag(goal: StudyGoal, today: Day) {

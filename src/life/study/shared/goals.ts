@@ -20,10 +20,10 @@ export const progressOf = ({ completed, total }: Progress): number =>
 
 export const isFinished = (goal: Progress): boolean => progressOf(goal) >= 1;
 
-/** The amount done that a typed answer means: "130页", "50%", or "+20" for what has come to it. null: none. */
+/** The amount done that a typed answer means: "第130页", "130/300", "50%", or "+20" for what has come to it. null: none. */
 export function amountMeant(typed: string, { completed, total, unit }: StudyGoal): number | null {
-  const text = typed.normalize('NFKC').trim();
-  const number = readNumber(text, [unit, '%']);
+  const text = typed.normalize('NFKC').trim().replace(/^第/, '');
+  const number = readNumber(text, [`/${total}${unit}`, `/${total}`, unit, '%']);
   if (number === null) return null;
   const amount = text.endsWith('%') && unit !== '%' ? roundTo((number / 100) * total, 1) : number;
   return /^[+-]/.test(text) ? completed + amount : amount;
