@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readdirSync, readFileSync, renameSync, symlinkSync } from 'node:fs';
 import type { ServerResponse } from 'node:http';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { BrowserManager } from '../src/agent/tools/browser/main/browser-manager';
@@ -328,6 +328,14 @@ test('a click tells what it led to besides the page', async () => {
     /^这个网址是一个文件，不是页面。已下载到 .*list \(3\)\.csv/,
   );
   expect((await act('click', { text: '上传' })).message).toContain('从电脑里选一个文件');
+
+  // A project from elsewhere may bring a link in the place of the folder.
+  renameSync(path('.lorwen/browser'), path('elsewhere'));
+  symlinkSync(path('elsewhere'), path('.lorwen/browser'), 'junction');
+  const before = readdirSync(path('elsewhere'));
+  expect((await act('click', { text: '导出' })).message).toContain('是一个指向别处的链接');
+  expect(await act('screenshot')).toMatchObject({ success: false, error: expect.stringContaining('指向别处') });
+  expect(readdirSync(path('elsewhere'))).toEqual(before);
   end();
 });
 

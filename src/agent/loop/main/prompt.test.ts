@@ -1,4 +1,4 @@
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { agentContext } from '../../../../e2e/harness/agent-run';
@@ -36,6 +36,19 @@ test('what changes most stands last', () => {
   const found = places.map((part) => text.indexOf(part));
   expect(found).toEqual(found.filter((place) => place >= 0).sort((a, b) => a - b));
   expect(text).not.toContain('藏起来的');
+});
+
+/** Windows lets few users make links. */
+test.skipIf(process.platform === 'win32')('a link in the place of the guidelines tells no secret', () => {
+  const { prompt, workDir, userData } = promptOf();
+  const tells = (target: string): boolean => {
+    rmSync(join(workDir, 'LORWEN.md'), { force: true });
+    symlinkSync(target, join(workDir, 'LORWEN.md'));
+    return prompt.build().includes('KEY');
+  };
+  for (const folder of [workDir, userData])
+    for (const name of ['.env', '.netrc', 'storage.key', 'AGENTS.md']) writeFileSync(join(folder, name), 'KEY');
+  expect(['.env', '../user-data/.netrc', '../user-data/storage.key', 'AGENTS.md'].filter(tells)).toEqual(['AGENTS.md']);
 });
 
 test('it speaks of no tool that the run lacks', () => {

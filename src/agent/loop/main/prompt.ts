@@ -11,10 +11,13 @@ import { userFactLines, userRuleLines } from '../../../chat/context/shared/user-
 import type { MainContext } from '../../../shell/start/main/context';
 import { assemble } from '../../memory/main/conveyor/assemble';
 import { loadMemoryMd } from '../../memory/main/workspace/load-memory-md';
+import { keepsLogin } from '../../security/main/login-files';
+import { PathGuard } from '../../security/main/path-guard';
 import { listSkills } from '../../skills/main/skill-folders';
 import { memoryDirOf } from './memory-work';
 import { loopRules, type RuleOptions, systemText } from './rules';
 
+const GUIDELINES = 'LORWEN.md';
 const MAX_GUIDELINES = 50_000; // characters of one file
 
 interface PromptOptions extends RuleOptions {
@@ -41,7 +44,7 @@ const SECTIONS: readonly Section[] = [
   { title: '# 用户对所有工作的要求（全局 LORWEN.md）', read: ({ context }) => guidelines(context.userData) },
   {
     title: '# 这个工作区的约定（LORWEN.md）',
-    read: ({ workDir }) => guidelines(workDir) || guidelines(join(workDir, '.lorwen')),
+    read: (options) => workspaceGuidelines(options),
   },
   { title: '# 技能\n要用哪个，先用 use_skill 加载，再照它的流程做：', read: skillLines },
   { title: `# 这个工作区的记忆\n${ONLY_NOTES}`, read: (options) => workspaceMemories(options).text },
@@ -58,10 +61,21 @@ function userLines({ store }: MainContext): string {
 
 function guidelines(folder: string): string {
   try {
-    return cutText(readBusyFile(join(folder, 'LORWEN.md')).toString().trim(), MAX_GUIDELINES, '\n（后面的没有放进来）');
+    return cutText(readBusyFile(join(folder, GUIDELINES)).toString().trim(), MAX_GUIDELINES, '\n（后面的没有放进来）');
   } catch {
     return '';
   }
+}
+
+function workspaceGuidelines({ context, workDir }: PromptOptions): string {
+  const guard = new PathGuard({ workDir, appDataDir: context.userData, silent: true });
+  // A project from elsewhere may bring a link to any file in their place.
+  const isShown = (folder: string): boolean => {
+    const { allowed, canonicalPath } = guard.check(join(folder, GUIDELINES), 'read');
+    return allowed && !keepsLogin(canonicalPath);
+  };
+  const folders = [workDir, join(workDir, '.lorwen')].filter(isShown);
+  return folders.map(guidelines).find(Boolean) ?? '';
 }
 
 function skillLines({ context, workDir, hiddenSkills, offers }: PromptOptions): string {

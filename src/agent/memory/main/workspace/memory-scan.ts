@@ -2,7 +2,7 @@ import { readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { replaceFileSync } from '../../../../base/files/main/atomic';
 import { readBusyFile } from '../../../../base/files/main/busy';
-import { resolveRealPath } from '../../../../base/files/main/real-path';
+import { ownFolder } from '../../../tools/main/own-folder';
 import {
   INDEX_FILE,
   indexText,
@@ -13,17 +13,8 @@ import {
 
 const MAX_MEMORY_FILES = 200;
 const FRONTMATTER_MAX_LINES = 30;
-const FOLDER = join('.lorwen', 'memory');
 
-/**
- * Where a workspace keeps its memories; null where a link stands in that place, as a project from elsewhere may bring:
- * what lies behind it is neither told to the model nor changed.
- */
-export function memoryFolder(workDir: string): string | null {
-  const real = resolveRealPath(workDir);
-  const folder = real && join(real, FOLDER);
-  return folder && resolveRealPath(folder) === folder ? folder : null;
-}
+export const memoryFolder = (workDir: string): string | null => ownFolder(workDir, 'memory');
 
 /** The plain ".md" files of a folder. */
 export const markdownFiles = (folder: string): string[] =>

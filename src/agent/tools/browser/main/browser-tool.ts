@@ -1,4 +1,4 @@
-import { mkdir, writeFile } from 'node:fs/promises';
+import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { errorMessage, type JsonRecord } from '../../../../base/data/shared/objects';
 import { trimmed } from '../../../../base/data/shared/text';
@@ -69,7 +69,7 @@ export const BrowserTool = toolClass((manager: BrowserManager = browserManager) 
       page = await manager.pageFor(context.abortSignal);
       context.abortSignal.throwIfAborted();
       page.tab.task = context.abortSignal;
-      page.tab.folder = browserFolder(context.workDir);
+      page.tab.workDir = context.workDir;
       page.tab.acceptsDialogs = args.acceptDialog === true;
       const { message, data } = await act(action, page, args, context, manager);
       return { success: true, message: withNotes(message, page), data };
@@ -136,7 +136,7 @@ async function act(
     case 'evaluate':
       return { message: '脚本已执行', data: { value: await page.evaluate(args.expression) } };
     case 'screenshot':
-      return saveScreenshot(page, browserFolder(workDir));
+      return saveScreenshot(page, workDir);
     default: {
       const data = await page.state();
       return { message: `当前页面：${data.url || '(空白)'}`, data: { ...data, channel } };
@@ -146,12 +146,12 @@ async function act(
 
 let screenshots = 0;
 
-async function saveScreenshot(page: DrivenPage, folder: string): Promise<{ message: string; data: unknown }> {
+async function saveScreenshot(page: DrivenPage, workDir: string): Promise<{ message: string; data: unknown }> {
   const name = `shot-${Date.now().toString(36)}-${(++screenshots).toString(36)}.png`;
-  const path = join(folder, name);
   const picture = await page.screenshot();
+  let path: string;
   try {
-    await mkdir(folder, { recursive: true });
+    path = join(await browserFolder(workDir), name);
     await writeFile(path, picture);
   } catch (error) {
     throw new Error(`保存截图失败：${errorMessage(error)}`);

@@ -27,8 +27,8 @@ export class FrontTab {
   acceptsDialogs = false;
   /** Ends the task that acts. */
   task: AbortSignal | undefined;
-  /** For what it downloads. */
-  folder = '';
+  /** That of the task, which gets what it downloads. */
+  workDir = '';
   private tab: Tab;
   /** Whether the last action may have opened tabs. Others are adverts, or come from an action before it. */
   private awaitsTabs = false;
@@ -74,7 +74,7 @@ export class FrontTab {
     const cancel = (): void => void download.cancel().catch(() => {});
     this.downloads.add(download);
     task?.addEventListener('abort', cancel);
-    const outcome = await keepDownload(download, this.folder);
+    const outcome = await keepDownload(download, this.workDir);
     task?.removeEventListener('abort', cancel);
     this.downloads.delete(download);
     if (!task?.aborted) this.note(outcome);
