@@ -214,6 +214,12 @@ test.each<[string, string, Record<string, string>]>([
   ],
   ['before its name', '<p><input id="a"> 昵称</p><p><input id="b"> 邮箱</p>', { 昵称: 'a', 邮箱: 'b' }],
   [
+    'before its name in one line',
+    '<input id="a"> 昵称 <input id="b"> 邮箱 <button>注册</button>',
+    { 昵称: 'a', 邮箱: 'b' },
+  ],
+  ['before its unit', '生日 <input> 年 <input id="a"> 月 <input id="b"> 日', { 月: 'a', 日: 'b' }],
+  [
     'in the next row',
     `<table><tr><th>姓 名<th>电话<th>操作</tr><tr><td><input id="a"><td><input id="b"><td>删除</tr></table>`,
     { 姓名: 'a', 电话: 'b' },

@@ -20,7 +20,11 @@ export const FIND_FIELDS = String.raw`({ wanted, words, isWhole }) => {
   // Words. "* 1. 请输入您的姓名（必填）：" is 姓名; "必填" and "请用真实姓名，以后不能改" name nothing.
   const withoutRemarks = (text) => text.replace(/[（(［[【][^）)］\]】]*[）)］\]】]/g, '');
   const SAYS_MORE = /[\p{L}\p{N}].*[，。！？,!?…]|^\s*请|必[填須须選选]|选填|可选|optional|required/iu;
-  const isName = (text) => /\p{L}/u.test(withoutRemarks(text)) && !SAYS_MORE.test(withoutRemarks(text));
+  const UNITS = /^(年|月|日|时|分|秒|天|岁|元|万元|米|厘米|平米|公斤|个|件|人|次|cm|kg|m)$/;
+  const isName = (text) => {
+    const words = withoutRemarks(text);
+    return /\p{L}/u.test(words) && !SAYS_MORE.test(words) && !UNITS.test(words.trim());
+  };
   const nameIn = (text) => {
     const bare = withoutRemarks(text ?? '').replace(/^[\s*]*\d+\s*[.、．]/, '');
     const letters = bare.replace(/[^\p{L}\p{N}]/gu, '').toLowerCase();
@@ -113,17 +117,24 @@ export const FIND_FIELDS = String.raw`({ wanted, words, isWhole }) => {
     return before.some((name) => !fields.some((other) => isBetween(other, name, field)));
   };
 
-  /** Behind a text, or before it; both where a field before it would have no name otherwise. */
+  /** Behind a text, or before it; both where one can't tell. */
   const besideOf = (text, line, others) => {
     const free = line.filter((field) => isWanted(field) && !others.some((name) => isBetween(name, text, field)));
     const distance = (field) => Math.abs(placeOf(field).x - placeOf(text).x);
     const after = free.filter((field) => placeOf(field).x > placeOf(text).x);
     const behind = nearest(after, distance);
     const before = nearest(free.filter((field) => !after.includes(field)), distance);
-    if (isButton(text)) return [before ?? behind].filter(Boolean);
-    const isNameless = before && ownNames(before).length === 0 && !isNamed(before);
+    if (isButton(text) || UNITS.test(nameIn(text.textContent))) return [before ?? behind].filter(Boolean);
     const alike = after.filter((field) => field === behind || ownNames(field).length === 0);
-    return isNameless ? [before, ...alike] : alike;
+    if (!before || ownNames(before).length > 0) return alike;
+    // Names stand behind their fields where a line begins with a field and ends with a name.
+    const plain = others.filter((name) => isInLine(name, text) && !isButton(name) && !name.parentElement.closest('a'));
+    const parts = [...line, text, ...plain];
+    const [first, last] = [nearest(parts, (part) => placeOf(part).x), nearest(parts, (part) => -placeOf(part).x)];
+    const isNearBefore = !behind || placeOf(text).left - placeOf(before).right <= placeOf(behind).left - placeOf(text).right;
+    if (line.includes(last)) return isNamed(before) ? alike : [before, ...alike];
+    if (line.includes(first) || last === text) return [before];
+    return isNearBefore ? [before, ...alike] : alike;
   };
   /** In the column of a table that a text heads: one in each row, down to the next name. */
   const columnOf = (text, near, others) => {
@@ -150,15 +161,14 @@ export const FIND_FIELDS = String.raw`({ wanted, words, isWhole }) => {
     let box = text;
     while (box && !fields.some((field) => isWanted(field) && isIn(field, box))) box = parents.get(box);
     const near = fields.filter((field) => isIn(field, box));
-    const others = names.filter((name) => !isIn(name, text));
+    const others = names.filter((name) => isIn(name, box) && !isIn(name, text));
 
     const under = near.filter((field) => isWanted(field) && isOver(placeOf(text), placeOf(field)));
     const line = near.filter((field) => isInLine(field, text));
     const ways = [() => under, () => besideOf(text, line, others)];
     if (line.length === 0) ways.push(() => columnOf(text, near, others), () => belowOf(text, near, others));
     for (const way of ways) if (way().length > 0) return way();
-    const isAlone = near.length === 1 && !others.some((name) => isIn(name, box));
-    return isAlone ? near : [];
+    return near.length === 1 && others.length === 0 ? near : [];
   };
 
   const looked = nameIn(words);
