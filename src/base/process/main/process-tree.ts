@@ -1,5 +1,6 @@
-import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process';
+import { type ChildProcess, execFile, type SpawnOptions, spawn } from 'node:child_process';
 import { setTimeout as pause } from 'node:timers/promises';
+import { promisify } from 'node:util';
 import type { Dispose } from '../../data/shared/disposers';
 import { commandLine, findProgram } from './find-program';
 
@@ -10,15 +11,25 @@ const LOOK_AGAIN_MS = 50;
 /** What a program leaves in the background may hold its outputs open for ever. */
 const LAST_OUTPUT_MS = 1000;
 
-/**
- * Ends a process that leads a group of its own, as `startTree` starts it, with all that it has started.
- * Windows knows only the forced way for programs without a window.
- */
-function killTree(pid: number, force: boolean): void {
-  if (isWindows) {
-    const taskkill = spawn('taskkill', ['/pid', String(pid), '/T', '/F'], { stdio: 'ignore', windowsHide: true });
-    taskkill.once('error', () => signal(pid, 'SIGKILL'));
-  } else signal(-pid, force ? 'SIGKILL' : 'SIGTERM');
+/** Windows knows only the forced way for programs without a window. */
+function killOnWindows(pid: number): void {
+  const taskkill = spawn('taskkill', ['/pid', String(pid), '/T', '/F'], { stdio: 'ignore', windowsHide: true });
+  taskkill.once('error', () => signal(pid, 'SIGKILL'));
+}
+
+/** That of a leader, and those that its tree has begun: a shell that somebody types into gives each line one of its own. */
+async function groupsOf(leader: number): Promise<number[]> {
+  const columns = ['pid=', 'ppid=', 'pgid='].flatMap((name) => ['-o', name]);
+  const list = promisify(execFile)('ps', ['-A', ...columns], { timeout: QUIT_PATIENCE_MS });
+  const { stdout } = await list.catch(() => ({ stdout: '' }));
+  const all = stdout.split('\n').map((line) => line.trim().split(/\s+/).map(Number) as [number, number, number]);
+  const groups = new Set([leader]);
+  // Goes on with those that are added.
+  for (const group of groups) {
+    const members = new Set(all.flatMap(([pid, , own]) => (own === group ? [pid] : [])));
+    for (const [, parent, own] of all) if (members.has(parent)) groups.add(own);
+  }
+  return [...groups];
 }
 
 /** Whether there was anybody to hear the signal. */
@@ -41,6 +52,8 @@ export class ProcessGroup {
   constructor(
     private readonly pid: number | undefined,
     private readonly hasExited: () => boolean,
+    /** Asks the leader to end in a way of its own, besides the usual one. */
+    private readonly hangUp?: () => void,
   ) {}
 
   /** Ends it with the application. The stopper is for one that has ended by itself: what it left behind runs on. */
@@ -49,18 +62,25 @@ export class ProcessGroup {
     return () => running.delete(this);
   }
 
-  private isAlive(): boolean {
-    if (!this.pid) return false;
-    return isWindows ? !this.hasExited() : signal(-this.pid, 0);
-  }
-
   /** Asks the whole tree to end, and forces what is still there after a while. */
   async end(patienceMs = PATIENCE_MS): Promise<void> {
-    if (!this.isAlive()) return;
+    const { pid } = this;
+    const isAlive = (group: number): boolean => (isWindows ? !this.hasExited() : signal(-group, 0));
+    if (!pid || !isAlive(pid)) return;
     running.add(this);
-    killTree(this.pid!, false);
-    for (let waited = 0; waited < patienceMs && this.isAlive(); waited += LOOK_AGAIN_MS) await pause(LOOK_AGAIN_MS);
-    if (this.isAlive()) killTree(this.pid!, true);
+    // Once a parent has gone, nobody knows its children.
+    let groups = isWindows ? [pid] : await groupsOf(pid);
+    const kill = (name: NodeJS.Signals): void => {
+      if (isWindows) killOnWindows(pid);
+      else for (const group of groups) signal(-group, name);
+    };
+    this.hangUp?.();
+    kill('SIGTERM');
+    for (let waited = 0; waited < patienceMs && groups.length > 0; waited += LOOK_AGAIN_MS) {
+      await pause(LOOK_AGAIN_MS);
+      groups = groups.filter(isAlive);
+    }
+    if (groups.length > 0) kill('SIGKILL');
     running.delete(this);
   }
 }

@@ -60,7 +60,11 @@ class TerminalSession {
     private readonly pty: IPty,
     private readonly timeoutMs: number,
   ) {
-    this.group = new ProcessGroup(pty.pid, () => this.exitCode !== null);
+    this.group = new ProcessGroup(
+      pty.pid,
+      () => this.exitCode !== null,
+      () => this.hangUp(),
+    );
     this.forget = this.group.endAtQuit();
     pty.onData((text) => this.take(text));
     pty.onExit(({ exitCode }) => {
@@ -94,14 +98,16 @@ class TerminalSession {
 
   close(): void {
     sessions.delete(this.id);
-    if (this.exitCode !== null) return;
+    if (this.exitCode === null) void this.group.end();
+  }
+
+  /** A shell that somebody types into hears only that its terminal is gone. */
+  private hangUp(): void {
     try {
-      // A shell that somebody types into hears only that its terminal is gone, and tells its jobs.
       this.pty.kill();
     } catch {
       // It has ended just now.
     }
-    void this.group.end();
   }
 
   private take(text: string): void {

@@ -81,6 +81,19 @@ onUnix(
   },
 );
 
+onUnix('jobs of a shell end with it, also those that want to hear of no end', async () => {
+  const mark = `job-${process.pid}`;
+  const left = async (): Promise<string[]> => {
+    const { out } = await runProgram('ps', ['-A', '-o', 'args=']);
+    return out.split('\n').filter((line) => line.includes(mark));
+  };
+  // As at a prompt, each job gets a group of its own.
+  await spawn(`set -m; sh -c 'trap "" HUP TERM; while :; do sleep 0.1; done; : ${mark}' & wait`);
+  await expect.poll(left).toHaveLength(2);
+  reapIdleSessions(Number.POSITIVE_INFINITY);
+  await expect.poll(left, { timeout: 10_000 }).toEqual([]);
+});
+
 onUnix('of endless output the beginning is kept, whatever is read in between', async () => {
   const sessionId = await spawn('yes 0123456789');
   let all = '';
