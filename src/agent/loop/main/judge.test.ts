@@ -161,6 +161,13 @@ const CALLS: readonly (readonly [tool: string, args: object, verdict: string, se
   ['mcp__github__search', {}, 'ask mcp:github medium', all],
   ['mcp__github__search', {}, 'run mcp:github medium', { grants: { 'mcp:github': true } }],
   ['mcp__files__read', { paths: ['a.ts', '/x/.env'] }, 'ask external medium', { grants: { 'mcp:files': true } }],
+  ['mcp__files__read', { path: 'link' }, 'ask external medium', { grants: { 'mcp:files': true } }],
+  [
+    'mcp__files__write',
+    { path: 'a.ts', text: '见 /etc/hosts 和 a.ts' },
+    'run mcp:files medium',
+    { grants: { 'mcp:files': true } },
+  ],
   [
     'mcp__files__read',
     { uri: 'file:///home/u/.aws/credentials' },

@@ -154,7 +154,7 @@ export class Judge {
     return texts.some((text) => {
       const name = pathOfAddress(text);
       const secret = secretIn(name, process.platform);
-      return secret?.secrecy === 'refused' || (secret !== null && this.isLogin(name));
+      return secret?.secrecy === 'refused' || (secret !== null && this.isLogin(name)) || this.leadsToHidden(name);
     });
   }
 

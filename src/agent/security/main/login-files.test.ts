@@ -23,6 +23,8 @@ test.each([
   ['example.env', 'DB_PASS=abc', 'is read'],
   ['.gitconfig', '[core]\naskpass = /usr/bin/ksshaskpass', 'is read'],
   ['.gitconfig', '[url "https://0123456789abcdef0123@github.com/"]', 'asks'],
+  ['.netrc.bak', 'x', 'asks'],
+  ['backups/2026-01-01/key.pem.0a1b2c-2', '-----BEGIN PRIVATE KEY-----', 'asks'],
   ['.env-prod', 'A=b', 'is refused'],
   ['.env~', 'A=b', 'is refused'],
   ['.env-example', 'A=b', 'is read'],

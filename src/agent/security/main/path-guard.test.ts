@@ -32,7 +32,7 @@ test.each([
   ['work2/x', 'read_only'],
   ['data/data/tasks.json', 'read_write'],
   ['data/data/workspaceTrust.json', 'read_only'],
-  ['data/.agent-snapshots/history.json', 'read_only'],
+  ['data/.agent-snapshots/files/1', 'blocked'],
   ['data/mcp-config.json', 'read_only'],
   ['data/logs/agent.log', 'read_only'],
   ['data/storage.key', 'blocked'],

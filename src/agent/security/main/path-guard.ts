@@ -46,12 +46,13 @@ const POSIX_BLOCKED_DIRS = '/etc /usr /bin /sbin /boot /lib /lib64 /dev /proc /s
 /** On macOS every file can be reached below these, by its number or its path. No links to resolve lead to them. */
 const DOORS_TO_ALL_FILES = ['/.vol', '/.nofollow', '/.resolve'];
 
+/** In the user-data folder: copies of all that a task has changed or deleted, under other names. */
+const COPIES = '.agent-snapshots';
 /** What only the main process writes, in the user-data folder. */
 const AGENT_READ_ONLY = [
   'logs',
   'agent-sessions',
   'security',
-  '.agent-snapshots',
   'backups',
   'mcp-config.json',
   'data/workspaceTrust.json',
@@ -221,12 +222,13 @@ export class PathGuard {
   }
 
   /** Each as it is written and as it really lies: `/etc` can be a link. */
-  private buildBlockedDirs({ extraBlockedDirs = [], execDir, resourcesDir }: PathGuardOptions): string[] {
+  private buildBlockedDirs({ appDataDir, extraBlockedDirs = [], execDir, resourcesDir }: PathGuardOptions): string[] {
     const { resourcesPath } = process as { resourcesPath?: string };
     const folders = [
       ...(this.platform === 'win32' ? windowsBlockedDirs(this.env) : POSIX_BLOCKED_DIRS),
       execDir === undefined ? dirname(process.execPath) : execDir,
       resourcesDir === undefined ? resourcesPath : resourcesDir,
+      appDataDir && this.path.join(appDataDir, COPIES),
       ...extraBlockedDirs,
     ];
     const absolute = folders

@@ -4,7 +4,7 @@
  */
 export const SECRET_PLACES = {
   /** Nobody reads or writes them for the agent, whatever the user says. */
-  refused: ['.env', '.env.*', '.env-*', '.env_*', '.env~', '.ssh/**'],
+  refused: ['.env', '.env.*', '.env-*', '.env_*', '.ssh/**'],
 
   /** Keys, and what well-known programs sign in with. */
   login: [
@@ -70,11 +70,14 @@ export interface Secret {
 const anyOf = (places: readonly string[]): string =>
   places.map((place) => place.replace(/[.+^$()]/g, '\\$&').replace(/\*/g, '[^/]*')).join('|');
 
+/** What editors, people and our own backups put behind the name of a copy. */
+const COPY = '(?:~|\\.(?:bak|backup|old|orig|save|swp|[\\da-f]{6}(?:-\\d+)?))?';
+
 const EXPRESSIONS = Object.entries(SECRET_PLACES).map(([secrecy, places]) => {
   const folders = places.filter((place) => place.endsWith('/**')).map((place) => place.slice(0, -3));
   const files = places.filter((place) => !place.endsWith('/**'));
   const expression = new RegExp(
-    `(?:^|/)(?:(?<folder>${anyOf(folders) || '(?!)'})(?=/|$)|(?<file>${anyOf(files)})$)`,
+    `(?:^|/)(?:(?<folder>${anyOf(folders) || '(?!)'})(?=/|$)|(?<file>(?:${anyOf(files)})${COPY})$)`,
     'i',
   );
   return [secrecy as Secrecy, expression] as const;
