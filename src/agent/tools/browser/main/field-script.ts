@@ -145,13 +145,15 @@ export const FIND_FIELDS = String.raw`({ wanted, words, isWhole }) => {
     const isNext = (field) => !heads.some(({ top }) => top < placeOf(field).top);
     return head ? near.filter((field) => isWanted(field) && isUnder(cellOf(field)) && isNext(field)) : [];
   };
-  /** In the next row, unless another name is nearer. */
+  /** In the next row, unless another name is nearer, or a value that is only shown. */
   const belowOf = (text, near, others) => {
     const next = nearest(near, (field) => drop(text, field));
     const row = near.filter((field) => isWanted(field) && isInLine(field, next));
     const below = nearest(row, (field) => drop(text, field));
     if (!below || drop(text, below) === Infinity || isNamed(below)) return [];
-    return others.some((name) => !isButton(name) && drop(name, below) < drop(text, below)) ? [] : [below];
+    const isValue = ({ node, text: value }) => /^\P{L}*\p{N}\P{L}*$/u.test(value) && placeOf(node).top > placeOf(text).y;
+    const between = [...others.filter((name) => !isButton(name)), ...texts.filter(isValue).map(({ node }) => node)];
+    return between.some((part) => drop(part, below) < drop(text, below)) ? [] : [below];
   };
 
   /** The fields that a text may name, in the smallest box around both. */
