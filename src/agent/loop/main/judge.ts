@@ -151,11 +151,7 @@ export class Judge {
   private namesSecret(args: JsonRecord): boolean {
     const texts: string[] = [];
     mapStrings(args, (text) => String(texts.push(text)));
-    return texts.some((text) => {
-      const name = pathOfAddress(text);
-      const secret = secretIn(name, process.platform);
-      return secret?.secrecy === 'refused' || (secret !== null && this.isLogin(name)) || this.leadsToHidden(name);
-    });
+    return texts.map((text) => pathOfAddress(text)).some((name) => this.isLogin(name) || this.leadsToHidden(name));
   }
 
   private leadsToHidden(word: string): boolean {

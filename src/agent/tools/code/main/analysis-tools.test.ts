@@ -41,7 +41,14 @@ test('a score is never below zero', () => {
 });
 
 test('a folder is reviewed once, also when links lead around in it or out to what nobody may read', async () => {
-  const { call, path } = workspace({ 'src/a.ts': 'eval(x)', 'src/b.txt': 'eval(x)', 'src/build/c.ts': 'eval(x)' });
+  const files = {
+    'src/a.ts': 'eval(x)',
+    'src/b.txt': 'eval(x)',
+    'src/build/c.ts': 'eval(x)',
+    '.netrc': 'token = "KEY"',
+  };
+  const { call, path } = workspace(files);
+  symlinkSync('../.netrc', path('src/d.ts'));
   symlinkSync('..', path('src/up'));
   symlinkSync('/etc', path('src/etc'));
   expect(await call(new CodeReviewTool(), { path: 'src', focus: ['security'] })).toMatchObject({
@@ -79,6 +86,16 @@ test('dependencies are compared with what the code imports', async () => {
     tree: { alpha: { dependencies: [] }, beta: { dependencies: ['delta'] }, '../../x': { dependencies: [] } },
   });
   expect((await ask('outdated', { path: 'dist' })).error).toBe('package.json 不存在: dist');
+});
+
+test('a link in the place of the manifest shows nothing of a secret', async () => {
+  const { call, path } = workspace({ 'a/.env': 'KEY', 'b/.vault-token': 'KEY' });
+  symlinkSync('.env', path('a/package.json'));
+  symlinkSync('.vault-token', path('b/package.json'));
+  for (const folder of ['a', 'b']) {
+    const { error } = await call(new DependencyTreeTool(), { path: folder });
+    expect(error).toMatch(/^(?!.*KEY).*package\.json/);
+  }
 });
 
 test.each([

@@ -4,7 +4,7 @@ import { recordOf } from '../../../../../base/data/shared/objects';
 import { readJsonFile } from '../../../../../base/files/main/json-file';
 import { safeRead } from '../../../../../base/files/main/text-file';
 import { PathGuard } from '../../../../security/main/path-guard';
-import type { SearchRoot } from '../../../files/main/walk';
+import { denialCheck, type SearchRoot } from '../../../files/main/walk';
 import { type SourceFile, sourceFiles } from '../source-files';
 
 export const ANALYSES = ['tree', 'unused', 'missing', 'outdated', 'summary'] as const;
@@ -29,7 +29,10 @@ class Project {
   private readonly guard: PathGuard;
 
   constructor({ root, path, includeDev }: DependencyRequest) {
-    const file = join(root.folder, 'package.json');
+    this.guard = new PathGuard(root.guard);
+    // An error shows how a file begins that isn't understood, and this one can be a link to any.
+    const file = this.guard.assert(join(root.folder, 'package.json'), 'read');
+    if (denialCheck(root.rules)(file)) throw new Error(`package.json 是一个链接，它指向的文件受保护: ${path}`);
     const read = readJsonFile(file);
     if (read.state === 'missing') throw new Error(`package.json 不存在: ${path}`);
     if (read.state !== 'there') throw new Error(read.reason);
@@ -39,7 +42,6 @@ class Project {
     this.production = versionsOf(manifest.dependencies);
     this.dev = versionsOf(manifest.devDependencies);
     this.all = new Map([...this.production, ...(includeDev ? this.dev : [])]);
-    this.guard = new PathGuard(root.guard);
     this.folder = root.folder;
   }
 
