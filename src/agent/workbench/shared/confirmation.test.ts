@@ -58,7 +58,15 @@ test.each<[string, ConfirmRequest, object]>([
       args: { path: 'a', content: '一' },
       replaced: { amount: '1 行', before: '', after: '' },
     }),
-    { title: '覆盖文件', description: '除了空行和换行，和原来的 1 行一样' },
+    { title: '覆盖文件', description: '除了空行和换行，和原来的 1 行一样', previewTitle: '全部参数' },
+  ],
+  [
+    'a file that only grows shows what is added',
+    request('file_write', 'write', {
+      args: { path: 'a', content: '一\n二' },
+      replaced: { amount: '1 行', before: '', after: '二' },
+    }),
+    { preview: [{ sign: '+', text: '二' }] },
   ],
   [
     'who is asked for once sees why',

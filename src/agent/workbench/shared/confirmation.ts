@@ -166,7 +166,7 @@ const inFull = (text: string): PreviewLine[] =>
   signed(text, ' ').map((line) => ({ ...line, text: asCommand(line.text) }));
 
 function cut(lines: readonly string[], sign: PreviewLine['sign'], most = MAX_LINES): PreviewLine[] {
-  const shown = signed(lines.slice(0, most).join('\n'), sign);
+  const shown = lines.length > 0 ? signed(lines.slice(0, most).join('\n'), sign) : [];
   if (lines.length <= most) return shown;
   return [...shown, { sign: ' ', text: `... 共 ${lines.length} 行，仅显示前 ${most} 行` }];
 }
