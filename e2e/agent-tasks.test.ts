@@ -440,7 +440,7 @@ test('a cut off task whose conversation can’t be read waits, and the open one 
   const restore = page.locator('.agent-offer').getByText('恢复任务');
   const file = join(app.userData, 'data', `agentChatHistory_${other}.json`);
   renameSync(file, `${file}.kept`);
-  symlinkSync(file, file); // can't be followed
+  symlinkSync(file, file, 'junction'); // can't be followed
   await page.reload();
   await restore.click();
   await page.getByText('这个会话没能读出来').waitFor();
