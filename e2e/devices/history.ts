@@ -151,8 +151,7 @@ class History {
     if (act === 'drop') await this.drop(key);
     if (act === 'identify') await this.identify(name);
     if (act === 'sync') await syncing.sync();
-    // What a phone merges as one value would lose its own changes.
-    if (act === 'pull' && (key === 'tasks' || !syncing.unsent.has(key))) await this.pull(syncing, key);
+    if (act === 'pull' && this.mayPull(syncing, key)) await this.pull(syncing, key);
     // Somebody else has its token.
     if (act === 'overhear') await syncing.send('GET', `/key/${key}`);
     // Right before the phone pushes the key, or between that and its pull.
@@ -174,6 +173,14 @@ class History {
       this.removed.set(`${key} ${name}`, element);
       this.wishes.add(DESK, key, name, null, known);
     }
+  }
+
+  /**
+   * What a phone merges as one value would lose its own changes. Where it doesn't know that its push has arrived, nobody
+   * can tell a record that it has still from one that its user has put back.
+   */
+  private mayPull({ unsent, unanswered }: Phone, key: Key): boolean {
+    return !unanswered.has(key) && (key === 'tasks' || !unsent.has(key));
   }
 
   private async pull(phone: Phone, key: Key): Promise<void> {
@@ -273,10 +280,11 @@ class History {
     const element = act === 'put' ? this.next(key, name, former ?? removed, now) : act === 'remove' ? null : removed;
     const edit = { key, name, element };
     if (phone) phone.edit(key, edited(value, edit));
-    // Killed before it answers, the desktop may have either. Of a phone without a base nobody can tell what it removed:
-    // what the desktop has may stay.
-    const removes = act === 'remove' || key === 'mediaCollection';
-    const isCertain = phone ? phone.hasBase(key) || !removes : await this.desk.edit(edit);
+    // Killed before it answers, the desktop may have either. Of a phone without a base nobody can tell what it removed,
+    // nor what it replaced where nothing but their content names records: what the desktop has may stay.
+    const isNameless = key === 'mediaCollection';
+    const hasBase = phone?.hasBase(key) && !(isNameless && phone.unanswered.has(key));
+    const isCertain = phone ? hasBase || (act !== 'remove' && !isNameless) : await this.desk.edit(edit);
     const before =
       phone && !isCertain ? new Map(elementsOf(key, await this.desk.read(key).catch(() => null))).get(name) : former;
     return () => {

@@ -21,6 +21,8 @@ export class Phone {
   /** Called when the desktop has a key's value from here, or the phone the desktop's. */
   onPushed = (_key: string): void => {};
   onPulled = (_key: string): void => {};
+  /** Keys that it has pushed without hearing what came of it. */
+  readonly unanswered = new Set<string>();
   /** Keys with changes that the desktop doesn't know. */
   readonly unsent = new Set<string>();
   /** As the base of what is merged as one value it sends a hash, instead of the value that it had. */
@@ -41,6 +43,7 @@ export class Phone {
       body: body === undefined ? undefined : typeof body === 'string' ? body : JSON.stringify(body),
     });
     if (method === 'PUT' && response.ok) this.onPushed(path.slice('/key/'.length));
+    if (method === 'PUT') this.unanswered.add(path.slice('/key/'.length));
     if (cut === 'answer') throw new Error('cut');
     return response;
   }
@@ -116,6 +119,7 @@ export class Phone {
     const message = { value: held?.value ?? null, mtime: held?.mtime ?? 0, deviceId: this.id };
     const { hash } = await this.ask('PUT', `/key/${key}`, { ...message, base: this.bases.get(key) ?? null });
     this.unsent.delete(key);
+    this.unanswered.delete(key);
     this.bases.set(key, await this.baseFrom(key, held?.value));
     if (hash === (await this.hashOf(key))) this.onPulled(key);
     else await this.pull(key);
