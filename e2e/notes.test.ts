@@ -178,10 +178,18 @@ test('what was typed and is no note yet is there again after a restart, however 
   ]);
   await page.click('#sticky-add-btn');
   await page.keyboard.press('Control+Shift+N');
-  await page.click('#sticky-quick-recall');
-  server.answer({ text: ['长念头'] });
+  // Another one that is saved first takes nothing from it.
+  server.answer({ text: ['念头'] });
+  await page.keyboard.type('买灯泡');
   await page.keyboard.press('Enter');
-  await expect.poll(() => app.stored('stickynotes')).toMatchObject([{ content: idea }, { title: '周末' }]);
+  await page.waitForSelector('#sticky-quick-modal', { state: 'hidden' });
+  await page.keyboard.press('Control+Shift+N');
+  await page.keyboard.type('完');
+  await page.click('#sticky-quick-recall');
+  await page.keyboard.press('Enter');
+  await expect
+    .poll(() => app.stored('stickynotes'))
+    .toMatchObject([{ content: `${idea}\n完` }, { content: '买灯泡' }, { title: '周末' }]);
   expect(app.stored('unsavedNotes')).toEqual({ title: '', content: '', idea: '' });
   await app.remove();
 });

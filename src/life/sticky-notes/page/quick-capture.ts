@@ -32,7 +32,7 @@ export function openQuickCapture(): void {
 
 function recall(): void {
   const field = input()!;
-  field.value = unsaved;
+  field.value = [unsaved, field.value].filter(Boolean).join('\n');
   unsaved = '';
   byId('sticky-quick-recall')!.hidden = true;
   field.focus();
@@ -45,7 +45,7 @@ async function keep(title: string): Promise<boolean> {
   waiting = null;
   return keeping(() => {
     addStickyNote(title, content);
-    keepUnsaved({ idea: '' });
+    keepUnsaved({ idea: unsaved });
   }).kept;
 }
 
@@ -69,7 +69,6 @@ async function saveQuickCapture(): Promise<void> {
   const text = input()?.value.trim();
   if (!text || waiting !== null) return;
   waiting = text;
-  unsaved = '';
   setBusy(true);
   const isKept = await keep(await titleFor(text));
   input()!.value = isKept ? '' : text;
