@@ -692,15 +692,20 @@ onPosix('settings that held a login are shown only as far as they hold none', as
 
   git('remote', 'add', 'origin', 'https://me:KEY@a.example');
   add('src/config/a.txt', 'registry\n');
-  expect(await unasked(['cat .git/config', 'git remote -v', 'git config --list', 'git remote'])).toEqual([
-    'git remote',
-  ]);
+  git('config', 'user.token', 'KEY');
+  const settings = ['git remote -v', 'git config --list', 'git config user.token', 'cat .git/config'];
+  expect(await unasked([...settings, 'git remote'])).toEqual(['git remote']);
   expect(await output('grep -rh registry . | sort')).toBe('registry\nregistry=y\n');
   expect(await output('git grep --untracked -h registry')).toBe('registry=y\nregistry\n');
   add('src/.npmrc', 'token=KEY 9\n');
   add('.env.example', 'KEY=\n');
   for (const line of ['grep -r KEY . | sort', 'git grep --untracked KEY'])
     expect(await output(line)).toMatch(/^(?:.\/)?.env.example:KEY=\n(?:.\/)?pay.salary.txt:KEY 6\n$/);
+
+  git('config', '--unset', 'user.token');
+  git('remote', 'set-url', 'origin', 'git@a.example:me/auth.git');
+  git('config', 'branch.fix/auth.remote', 'origin');
+  expect(await unasked(settings)).toEqual(settings);
 });
 
 onPosix('a merge shows what a file held under a secret name in one of the branches', async () => {

@@ -87,7 +87,7 @@ export class Repository {
     this.opened ??= this.open();
     const doubt = await this.opened;
     if (doubt) return doubt;
-    if (TELLS_SETTINGS.test(call.name) && holdsLogin((await this.ask(...call.words))?.out ?? '')) return 'hides';
+    if (TELLS_SETTINGS.test(call.name) && (await this.tellsLogin(call))) return 'hides';
     if (!this.exists) return readsAnyFiles(call) ? 'hides' : [...call.words, ...call.versions];
     const isBlame = call.name === 'blame' || call.name === 'annotate';
     const named = isBlame && this.ignoresRevisions ? 'asks' : await this.sort(call);
@@ -96,6 +96,13 @@ export class Repository {
     const { versions, objects, paths } = named;
     if ((await this.showsHidden(call, named)) || this.isUnknown) return 'hides';
     return [...call.words, ...versions, ...objects, ...(call.paths ? ['--', ...paths] : [])];
+  }
+
+  private async tellsLogin({ words }: GitCall): Promise<boolean> {
+    const told = await this.ask(...words);
+    // Who asks for one gets no name with it. And a branch may be called "auth".
+    const settings = `${words.at(-1)}=${told?.out}`.replace(/^(\w+)\.(?!\w+:\/\/)[^=\n]*\.(?=[\w-]+=)/gm, '$1.');
+    return holdsLogin(settings);
   }
 
   private async open(): Promise<Doubt | null> {

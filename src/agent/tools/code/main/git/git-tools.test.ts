@@ -131,6 +131,10 @@ test('only a folder without a repository is called one', async () => {
   const known = repository();
   known.add('.git/config', '[');
   expect((await known.call(status, {})).error).toContain('bad config');
+  known.add('.git/config', '');
+  // Among a stranger's files it may be a link to any other.
+  known.add('.git/packed-refs', 'password: KEY\n');
+  expect((await known.call(status, {})).error).toMatch(/^fatal: unexpected line in .*packed-refs$/);
   vi.stubEnv('PATH', '/nowhere');
   expect((await known.call(diff, {})).error).toContain('没有找到 git');
 });

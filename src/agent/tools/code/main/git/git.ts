@@ -94,4 +94,5 @@ export class NoRepository extends Error {
   }
 }
 
-const reasonOf = (err: string): string => err.trim() || 'git 没有说明原因';
+/** Behind it, git quotes what it can't make sense of among its own files. One that came in an archive may be a link to any. */
+const reasonOf = (err: string): string => err.trim().replace(/^(\w+: [^:\n]*):.*/gm, '$1') || 'git 没有说明原因';
