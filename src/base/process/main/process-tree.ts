@@ -1,6 +1,5 @@
-import { type ChildProcess, execFile, type SpawnOptions, spawn } from 'node:child_process';
+import { type ChildProcess, type SpawnOptions, spawn, spawnSync } from 'node:child_process';
 import { setTimeout as pause } from 'node:timers/promises';
-import { promisify } from 'node:util';
 import type { Dispose } from '../../data/shared/disposers';
 import { commandLine, findProgram } from './find-program';
 
@@ -18,11 +17,13 @@ function killOnWindows(pid: number): void {
 }
 
 /** That of a leader, and those that its tree has begun: a shell that somebody types into gives each line one of its own. */
-async function groupsOf(leader: number): Promise<number[]> {
+function groupsOf(leader: number): number[] {
   const columns = ['pid=', 'ppid=', 'pgid='].flatMap((name) => ['-o', name]);
-  const list = promisify(execFile)('ps', ['-A', ...columns], { timeout: QUIT_PATIENCE_MS });
-  const { stdout } = await list.catch(() => ({ stdout: '' }));
-  const all = stdout.split('\n').map((line) => line.trim().split(/\s+/).map(Number) as [number, number, number]);
+  // At once: whoever is to end must not go on meanwhile.
+  const { stdout } = spawnSync('ps', ['-A', ...columns], { encoding: 'utf8', timeout: QUIT_PATIENCE_MS });
+  const all = (stdout ?? '')
+    .split('\n')
+    .map((line) => line.trim().split(/\s+/).map(Number) as [number, number, number]);
   const groups = new Set([leader]);
   // Goes on with those that are added.
   for (const group of groups) {
@@ -69,7 +70,7 @@ export class ProcessGroup {
     if (!pid || !isAlive(pid)) return;
     running.add(this);
     // Once a parent has gone, nobody knows its children.
-    let groups = isWindows ? [pid] : await groupsOf(pid);
+    let groups = isWindows ? [pid] : groupsOf(pid);
     const kill = (name: NodeJS.Signals): void => {
       if (isWindows) killOnWindows(pid);
       else for (const group of groups) signal(-group, name);

@@ -47,6 +47,7 @@ const failed = (hoursAgo: number) => ({
   attempts: 1,
   lastError: 'old',
 });
+const noNode: CcState = { status: 'no-node', lastAttempt: NOW - HOUR, attempts: 1 };
 
 test.each<[string, unknown, Parameters<typeof installer>[1], string[], Partial<CcState>]>([
   ['a first start', null, { isThere: true }, ['installing', 'installed'], { status: 'installed', attempts: 1 }],
@@ -61,6 +62,8 @@ test.each<[string, unknown, Parameters<typeof installer>[1], string[], Partial<C
   ],
   ['one of today', failed(23), {}, [], failed(23) as CcState],
   ['no Node.js', null, { node: 1 }, ['no-node'], { status: 'no-node', attempts: 1 }],
+  ['no Node.js an hour later', noNode, { node: 1 }, [], noNode],
+  ['Node.js that was installed since', noNode, { isThere: true }, ['installing', 'installed'], { attempts: 2 }],
   ['no npm', null, { npm: 'gone' }, ['installing', 'failed'], { lastError: 'ENOENT' }],
   ['a user who has not switched it on', failed(25), { isWanted: false }, [], failed(25) as CcState],
   [

@@ -61,9 +61,11 @@ export class ClaudeInstaller {
       state = NOTHING_YET;
       this.write(state);
     }
-    if (state.lastAttempt !== 0 && now() - state.lastAttempt < COOL_DOWN_MS) return;
+    const isTriedToday = state.lastAttempt !== 0 && now() - state.lastAttempt < COOL_DOWN_MS;
+    // Whoever was asked to install Node.js may have done so since.
+    if (isTriedToday && state.status !== 'no-node') return;
     if (await this.hasNode()) return this.install();
-    this.finish('no-node', '未检测到 Node.js');
+    if (!isTriedToday) this.finish('no-node', '未检测到 Node.js');
   }
 
   private async install(): Promise<void> {
