@@ -398,19 +398,23 @@ test('an edit changes what the user has changed, and never goes under', async ()
   await app.remove();
 });
 
-test('two quick presses of Enter make one card', async () => {
+test('a tag too many is told before the card is saved, and two quick presses of Enter make one card', async () => {
   const app = await openCards();
   const { page } = app;
   await page.click('#knowledge-add-btn');
   await page.click('text=手动新建');
   await page.fill('#knowledge-title', '复利');
+  await page.fill('#knowledge-tags', '理财、时间、耐心、数学');
+  await page.click('#knowledge-save');
+  await toast(page, '标签最多 3 个');
+  await page.fill('#knowledge-tags', '理财、时间、耐心');
   await page.evaluate(() => {
     const title = document.getElementById('knowledge-title')!;
     for (let i = 0; i < 2; i++)
       title.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }));
   });
   await toast(page, '已加入知识库');
-  await expect.poll(() => cardsOf(app).map(({ title }) => title)).toEqual(['复利']);
+  await expect.poll(() => cardsOf(app)).toMatchObject([{ title: '复利', tags: ['理财', '时间', '耐心'] }]);
   await app.remove();
 });
 
