@@ -689,6 +689,9 @@ onPosix('settings that held a login are shown only as far as they hold none', as
   const hidden = ['git show HEAD~2:.npmrc', 'git show HEAD~1', 'git log -p', 'git diff HEAD~2'];
   expect(await unasked([...plain, ...hidden])).toEqual(plain);
   expect(await output('git grep -h KEY HEAD~2')).toBe('');
+  add('src/credentials/a.ts', 'plain\n');
+  git('add', 'src');
+  expect(await output('git grep -h --cached plain')).toBe('plain\n');
 
   git('remote', 'add', 'origin', 'https://me:KEY@a.example');
   add('src/config/a.txt', 'registry\n');

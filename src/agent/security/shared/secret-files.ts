@@ -15,7 +15,8 @@ export const SECRET_PLACES = {
     '.vault-token, .vault_pass, .vault_pass.txt, Bitwarden CLI/data.json, .config/op/config',
     // browsers, and programs that are made of one
     'logins.json, logins-backup.json, key4.db, cookies.sqlite, cookies.sqlite-wal, signedInUser.json, *.binarycookies',
-    'Login Data, Login Data For Account, Web Data, Cookies',
+    'Login Data, Login Data For Account, Web Data, Default/Cookies, Profile */Cookies, Network/Cookies, .config/*/Cookies',
+    'Application Support/*/Cookies',
     // source code and packages
     '.git-credentials, git/credentials, .gitcookies, gh/hosts.yml, GitHub CLI/hosts.yml, glab-cli/config.yml, .config/hub',
     'tea/config.yml, github-copilot/*.json, .arcrc, .subversion/auth/**, Subversion/auth/**, .circleci/cli.yml',

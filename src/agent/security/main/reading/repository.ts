@@ -2,7 +2,7 @@ import { resolve } from 'node:path';
 import { isThere } from '../../../../base/files/main/is-there';
 import { isPathInside } from '../../../../base/files/main/paths';
 import { type RunResult, runProgram } from '../../../../base/process/main/run-program';
-import { literally, SECRET_PLACES, secretIn } from '../../shared/secret-files';
+import { literally, secretIn } from '../../shared/secret-files';
 import { holdsLogin } from '../login-files';
 import type { GitCall } from './git-commands';
 import { hidesBelow, isAnyHidden, type Sight, secretsAmong } from './sight';
@@ -210,11 +210,17 @@ export class Repository {
 
   /** What a search mustn't look into. In a version other files may hold secrets than now. */
   private async leftOut({ words }: GitCall, { versions }: Named): Promise<string[]> {
-    const places =
-      versions.length > 0 || words.includes('--cached')
-        ? Object.values(SECRET_PLACES).flat()
-        : await this.secretPlaces(words.includes('--untracked'));
-    return places.map((place) => `:(top,exclude,icase,glob)**/${place}`);
+    if (versions.length === 0 && !words.includes('--cached')) {
+      const places = await this.secretPlaces(words.includes('--untracked'));
+      return places.map((place) => `:(top,exclude,icase,glob)**/${place}`);
+    }
+    const listings =
+      versions.length > 0
+        ? versions.map((version) => ['ls-tree', '-r', '-z', '--name-only', '--full-tree', version])
+        : [['ls-files', '-z', '--full-name', ':/']];
+    const listed = await Promise.all(listings.map((listing) => this.ask(...listing)));
+    const names = new Set(listed.flatMap((answer) => answer?.out.split('\0') ?? []));
+    return [...names].filter((name) => secretIn(name)).map((name) => `:(top,exclude,literal)${name}`);
   }
 
   private async secretPlaces(alsoUntracked: boolean): Promise<string[]> {
