@@ -76,7 +76,9 @@ async function save(): Promise<void> {
     return;
   }
   const tags = input('knowledge-tags');
-  if (tagsIn(tags.value).length > MAX_TAGS) {
+  // A tag that the model has given may hold spaces.
+  const hasTyped = tags.value !== before.get(tags.id);
+  if (hasTyped && tagsIn(tags.value).length > MAX_TAGS) {
     showToast(`标签最多 ${MAX_TAGS} 个，去掉几个再保存`, 'warning');
     tags.focus();
     return;
