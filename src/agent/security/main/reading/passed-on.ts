@@ -15,6 +15,7 @@ const LIMIT_MS = 5000;
 const ONLY_NAMES = nameSet(
   'ls stat du chmod chown touch echo printf basename dirname realpath readlink test mkdir git',
 );
+/** They take whole folders along, some to another machine. */
 const PACKS = /^(?:tar|zip|7za?|cpio|pax|compress-archive|aws|gsutil|rclone|ossutil|coscli|s3cmd|mc)$/;
 const COPIES = /^(?:rsync|scp)$/;
 

@@ -8,6 +8,7 @@ const KEY_START = '(?:(?<![\\w-])|(?<=\\\\[a-z]))';
 const KEYS = [
   'sk-[\\w-]{16,}',
   'gh[po]_[a-zA-Z\\d]{30,}',
+  'github_pat_\\w{30,}',
   'npm_[a-zA-Z\\d]{36}',
   'AKIA[A-Z\\d]{16}',
   'xox[baprs]-[a-zA-Z\\d-]{10,}',

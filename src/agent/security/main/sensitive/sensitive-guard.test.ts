@@ -62,6 +62,7 @@ test.each([
   [`${ID_CARD}号`, '[[SEC:0001]]号'],
   ['卡 6222021234567890123', '卡 [[SEC:0001]]'],
   [`key=${KEY}; a\\n${KEY}`, 'key=[[SEC:0001]]; a\\n[[SEC:0001]]'],
+  [`https://github_pat_${'a1B2'.repeat(5)}_${'a1B2'.repeat(15)}@github.com`, 'https://[[SEC:0001]]@github.com'],
   [`//npm.x/:_authToken=npm_${'a1B2'.repeat(9)}`, '//npm.x/:_authToken=[[SEC:0001]]'],
   [`aws_access_key_id=${AWS_ID}\naws_secret=${AWS_SECRET}`, 'aws_access_key_id=[[SEC:0001]]\naws_secret=[[SEC:0002]]'],
   [`{\\"SecretAccessKey\\": \\"${AWS_SECRET}\\"}`, '{\\"SecretAccessKey\\": \\"[[SEC:0001]]\\"}'],
