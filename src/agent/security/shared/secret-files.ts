@@ -33,7 +33,7 @@ export const SECRET_PLACES = {
     // data and models
     '.databrickscfg, .snowsql/config, .snowflake/**, .dbt/profiles.yml, .kaggle/kaggle.json, huggingface/token',
     'huggingface/stored_tokens, .huggingface/token, .modelscope/credentials/**, oauth_creds.json, .codex/auth.json',
-    '.claude/.credentials.json, opencode/auth.json',
+    '.claude/.credentials.json, opencode/auth.json, mcp-config.json',
     // the network, mail and databases
     '.netrc, _netrc, .authinfo, .authinfo.gpg, .smbcredentials, .passwd-s3fs, .vnc/passwd, .htpasswd, confCons.xml',
     'filezilla/sitemanager.xml, filezilla/recentservers.xml, .msmtprc, msmtp/config, .mbsyncrc, .fetchmailrc',
