@@ -4,9 +4,8 @@ import { errorMessage } from '../../../../../base/data/shared/objects';
 import { replaceFileSync } from '../../../../../base/files/main/atomic';
 import { isSafeFileName } from '../../../../../base/files/main/paths';
 import { resolveRealPath } from '../../../../../base/files/main/real-path';
+import { ownFolder } from '../../../main/own-folder';
 import { type ExecutionPlan, plainText, planOf } from './plan';
-
-const FOLDER = join('.lorwen', 'plans');
 
 type SavedPlan =
   { filename: string; task_summary: string; steps: number; complexity: string } | { filename: string; error: string };
@@ -31,8 +30,8 @@ export class PlanFiles {
   }
 
   list(): SavedPlan[] {
-    const folder = join(this.workDir, FOLDER);
-    const names = existsSync(folder) ? readdirSync(folder).filter((name) => name.endsWith('.json')) : [];
+    const folder = ownFolder(this.workDir, 'plans');
+    const names = folder && existsSync(folder) ? readdirSync(folder).filter((name) => name.endsWith('.json')) : [];
     return names.sort().map((filename) => {
       try {
         const { task_summary, steps, complexity } = this.loadPlan(filename);
@@ -48,11 +47,11 @@ export class PlanFiles {
     });
   }
 
-  /** A project from elsewhere may bring a link in the folder's or the file's place. */
+  /** A project from elsewhere may bring a link in the file's place, too. */
   private pathOf(filename: string): string {
-    const workDir = resolveRealPath(this.workDir);
-    const path = join(workDir ?? '', FOLDER, filename);
-    if (!workDir || !isSafeFileName(filename) || resolveRealPath(path) !== path)
+    const folder = ownFolder(this.workDir, 'plans');
+    const path = join(folder ?? '', filename);
+    if (!folder || !isSafeFileName(filename) || resolveRealPath(path) !== path)
       throw new Error(`计划只能放在工作区的 .lorwen/plans 里，文件名不能带路径: ${filename}`);
     return path;
   }
