@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, readFileSync, realpathSync, symlinkSync, writeF
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
+import { normPath } from '../../../base/files/main/paths';
 import { Lifecycle, type MainContext } from '../../../shell/start/main/context';
 import { StoreFiles } from '../../../shell/store/main/store-files';
 import {
@@ -43,7 +44,7 @@ test('the newest thirty folders that were picked by hand are trusted after a res
   start();
   const picked = Array.from({ length: 31 }, (_, at) => folder(`w${at}`));
   for (const path of [...picked, picked[0]!]) life.workspacePicked.emit(path);
-  expect(trusted()).toEqual([...picked.slice(2), picked[0]]);
+  expect(trusted()).toEqual([...picked.slice(2), picked[0]!].map(normPath));
   start();
   expect(
     [picked[0], join(picked[30]!, 'new', 'file'), picked[1], `${picked[0]}x`].map(isInsideApprovedWorkspace),
@@ -65,7 +66,7 @@ test('the folders of earlier versions count only while there has never been a tr
   const legacy = JSON.stringify(folder('old'));
   start({ agentCurrentWorkspace: legacy, agentLastWorkspace: '{' });
   expect(isInsideApprovedWorkspace(folder('old'))).toBe(true);
-  expect(trusted()).toEqual([folder('old')]);
+  expect(trusted()).toEqual([normPath(folder('old'))]);
   start({ workspaceTrust: '["/' });
   expect(isInsideApprovedWorkspace(folder('old'))).toBe(false);
   expect(trusted()).toEqual([]);
