@@ -2,7 +2,7 @@ import { isUtf8 } from 'node:buffer';
 import { readFileSync, statSync } from 'node:fs';
 import { PathGuard } from '../../../security/main/path-guard';
 import { isBinary } from '../shared/encoding';
-import { compilePattern, nameGlob } from '../shared/patterns';
+import { compilePattern, nameGlob, namesCr } from '../shared/patterns';
 import { denialCheck, type Found, type SearchRoot, walk } from './walk';
 
 const MAX_BYTES = 10 * 1024 * 1024;
@@ -49,7 +49,7 @@ function editableText(path: string, { pattern, replace }: Replacement): Editable
   const bytes = readFileSync(path);
   if (!isUtf8(bytes) || isBinary(bytes)) return null;
   const text = bytes.toString('utf8');
-  const hasCr = text.includes('\r\n') && !/(?<!\r)\n/.test(text) && !/\r|\\r/.test(pattern + replace);
+  const hasCr = text.includes('\r\n') && !/(?<!\r)\n/.test(text) && !namesCr(pattern) && !replace.includes('\r');
   if (!hasCr) return { text, putBack: (replaced) => replaced };
   return { text: text.replaceAll('\r\n', '\n'), putBack: (replaced) => replaced.replaceAll('\n', '\r\n') };
 }

@@ -15,6 +15,7 @@ test.each<[string, before: string, args: object, after: string]>([
   ],
   ['the first only', 'a a', { search: 'a', replace: '', global: false }, ' a'],
   ['several lines of a CR LF file', 'a;\r\nb;\r\n', { search: 'a;\nb', replace: 'c;\n\nd' }, 'c;\r\n\r\nd;\r\n'],
+  ['lines with paths', 'C:\\r\r\nb\r\n', { search: 'C:\\r\nb', replace: 'D:\\r\nb' }, 'D:\\r\r\nb\r\n'],
   ['the breaks themselves', 'a\r\nb\r\n', { search: '\\r\\n', replace: '\n', regex: true }, 'a\nb\n'],
   ['whole characters', '\uFEFF💀a\r\n', { search: '[^a\\s]', replace: 'x', regex: true }, '\uFEFFxa\r\n'],
 ])('replaces %s', async (_, before, args, after) => {

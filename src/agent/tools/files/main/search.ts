@@ -1,5 +1,6 @@
 import { readFileSync, statSync } from 'node:fs';
 import { withoutMark } from '../shared/encoding';
+import { namesCr } from '../shared/patterns';
 
 const MAX_SEARCHED_BYTES = 1024 * 1024;
 
@@ -46,6 +47,6 @@ export function searchedText(path: string): string {
 
 /** The indexes of the lines that fit. The CR before a line's break is none of its text, unless the pattern names it. */
 export function fittingLines(lines: readonly string[], pattern: string, fits: (line: string) => boolean): number[] {
-  const isWhole = pattern.includes('\\r');
+  const isWhole = namesCr(pattern);
   return lines.flatMap((line, i) => (fits(isWhole || !line.endsWith('\r') ? line : line.slice(0, -1)) ? [i] : []));
 }

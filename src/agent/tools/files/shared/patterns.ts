@@ -29,6 +29,9 @@ export function checkedPattern(source: string, flags: string): RegExp {
 export const linePattern = (source: string, flags: string): RegExp =>
   compilePattern(source.replace(/^(?:\.\*\??)+/, '').replace(/^\.\+\??/, '.'), flags);
 
+/** Whether an expression is about CR itself, and doesn't only name a path such as "C:\\reports". */
+export const namesCr = (source: string): boolean => /\r|(?<!\\)(?:\\\\)*\\r/.test(source);
+
 /** For whole paths with "/" between the names: "**" crosses folders, braces hold alternatives. */
 export const pathGlob = (pattern: string): RegExp => new RegExp(`^${globSource(pattern)}$`, 'is');
 
