@@ -26,6 +26,9 @@ test('the switch of the coding tool says what it does, and that Node is missing 
   await toast('已开启超级工具').waitFor();
   await toast('未检测到 Node.js').waitFor();
   await expect.poll(() => app.stored('agentForceClaudeCode')).toBe(true);
+  // Else the user would take the agent's own work for that of the tool.
+  app.main.bridge.broadcast('cc-install-progress', { status: 'failed', message: '' });
+  await toast('超级工具没能装上').waitFor();
   await page.click('#agent-cc-toggle');
   await toast('已关闭超级工具').waitFor();
 });

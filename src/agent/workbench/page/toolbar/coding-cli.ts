@@ -7,6 +7,7 @@ import { showToast } from '../../../../shell/ui/page/toast';
 const READY_MS = 2500;
 const TOAST_MS = 6000;
 const NODE_MISSING = '未检测到 Node.js，超级工具需要它。请前往 https://nodejs.org 安装 LTS 版后重启Lorwen';
+const NOT_INSTALLED = '超级工具没能装上，活先由我自己来做，明天再试';
 
 let known: CcState['status'] | undefined;
 const chip = el('span', { class: 'tag agent-cc-status', role: 'status', hidden: true });
@@ -15,7 +16,10 @@ const chip = el('span', { class: 'tag agent-cc-status', role: 'status', hidden: 
 export async function followCodingCli(): Promise<void> {
   document.querySelector('.agent-name')?.after(chip);
   Store.on('agentForceClaudeCode', tellMissingNode);
-  bridge?.ipc.on('cc-install-progress', ({ status, message }) => show(status, message));
+  bridge?.ipc.on('cc-install-progress', ({ status, message }) => {
+    show(status, message);
+    if (status === 'failed' && isWanted()) showToast(NOT_INSTALLED, 'warning', TOAST_MS);
+  });
   const state = await bridge?.ipc.invoke('cc-get-status').catch(() => null);
   if (state) show(state.status);
 }
@@ -29,7 +33,9 @@ function show(status: CcState['status'], message = ''): void {
   tellMissingNode();
 }
 
-/** Whoever doesn't use the tool needn't know. */
+/** Whoever doesn't use the tool needn't know what it lacks. */
+const isWanted = (): boolean => Store.load('agentForceClaudeCode') === true;
+
 function tellMissingNode(): void {
-  if (known === 'no-node' && Store.load('agentForceClaudeCode')) showToast(NODE_MISSING, 'info', TOAST_MS);
+  if (known === 'no-node' && isWanted()) showToast(NODE_MISSING, 'info', TOAST_MS);
 }
