@@ -38,13 +38,15 @@ test('the cards show what the real tools give, and a message takes back what the
   await expect.poll(() => cards.locator('.agent-tool-mark').allTextContents()).toEqual(CALLS.map(() => '✓'));
   for (const head of await cards.locator('summary').all()) await head.click();
   const results = await cards.evaluateAll((all) => all.map((card) => card.textContent!.split('OUT')[1]));
-  expect(results).toEqual([
-    expect.stringContaining('"total.mjs"'),
-    'src/total.mjsexport const total = 1;',
-    'src/total.mjs',
-    'bashhello\n',
-    expect.stringMatching(/1 处/),
-  ]);
+  // What only reads runs side by side, and may begin in any order.
+  expect(results.slice(0, 3)).toEqual(
+    expect.arrayContaining([
+      expect.stringContaining('"total.mjs"'),
+      'src/total.mjsexport const total = 1;',
+      'src/total.mjs',
+    ]),
+  );
+  expect(results.slice(3)).toEqual(['bashhello\n', expect.stringMatching(/1 处/)]);
   reply.give();
   await expect.poll(() => page.locator('.agent-done > summary').textContent()).toContain('1 个文件已更改 +1 -1');
   await expect.poll(() => page.locator('#agent-send-btn').textContent()).toBe('发送');

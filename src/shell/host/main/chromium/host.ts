@@ -88,8 +88,7 @@ export function createChromiumHost(options: ChromiumHostOptions, early?: EarlySt
       const message = window.isOwnContext(executionContextId) ? joiner.take(payload) : null;
       if (message !== null) void hear(window, JSON.parse(message) as PageCall, executionContextId);
     });
-    // Once the window has asked for its own page: that loads without a question to this process.
-    setImmediate(() => network.guard(page.session, (address) => window.isOwnAddress(address)));
+    network.guard(page.session, (address) => window.isOwnAddress(address));
     return page;
   }
 

@@ -53,16 +53,23 @@ export class PageNetwork {
       page.send('Fetch.continueWithAuth', { requestId, authChallengeResponse }).catch(() => {});
     });
 
-    const watched = page.send('Fetch.enable', {
-      handleAuthRequests: needsLogin,
-      patterns: needsLogin
-        ? [{ urlPattern: '*' }]
-        : [
-            { urlPattern: 'file:*' },
-            { urlPattern: '*', resourceType: 'Document' },
-            ...[...this.schemes.keys()].map((scheme) => ({ urlPattern: `${scheme}:*` })),
-          ],
-    });
-    watched.catch(() => {}); // The browser is gone.
+    type Patterns = { urlPattern: string; resourceType?: 'Document' }[];
+    const watch = (patterns: Patterns): void => {
+      page.send('Fetch.enable', { handleAuthRequests: needsLogin, patterns }).catch(() => {}); // The browser is gone.
+    };
+    // A page keeps the way to files with which it began: this one can be watched, though nothing is as yet.
+    watch([{ urlPattern: 'none:*' }]);
+    // Once the window has asked for its own page: that loads without a question to this process.
+    setImmediate(() =>
+      watch(
+        needsLogin
+          ? [{ urlPattern: '*' }]
+          : [
+              { urlPattern: 'file:*' },
+              { urlPattern: '*', resourceType: 'Document' },
+              ...[...this.schemes.keys()].map((scheme) => ({ urlPattern: `${scheme}:*` })),
+            ],
+      ),
+    );
   }
 }
