@@ -14,7 +14,9 @@ const secrets = {
 
 test('a card tells what is lost where a whole file is written, by the path that the tool takes', async () => {
   const { workDir } = agentContext();
-  writeFileSync(join(workDir, 'README.md'), 'a\nb');
+  // Also of a long file all lines are counted.
+  const rest = Array(60_000).fill('b').join('\n');
+  writeFileSync(join(workDir, 'README.md'), `a\n${rest}`);
   const shown: CardContent[] = [];
   const context = toolContext({ workDir, toolRegistry: new ToolRegistry() });
   const gate = new Gate({
@@ -27,7 +29,7 @@ test('a card tells what is lost where a whole file is written, by the path that 
     signal: context.abortSignal,
   } as never);
   await gate.admit('file_write', { path: 'new.md', file_path: 'README.md', content: 'a' });
-  expect(shown).toMatchObject([{ replaced: { amount: '2 行', before: 'b', after: '' } }]);
+  expect(shown).toMatchObject([{ replaced: { amount: '60001 行', before: rest, after: '' } }]);
 });
 
 test('a call that was given up and ends later leaves the next one its files and its command', async () => {

@@ -202,7 +202,7 @@ export class Gate {
         category,
         riskLevel: risk,
         reason: warning + reason,
-        replaced: cutTexts(await this.replacedBy(toolName, args)),
+        replaced: await this.replacedBy(toolName, args),
         ...(category.startsWith('mcp:') && { server: server ?? category.slice('mcp:'.length) }),
       },
       signal,
