@@ -5,6 +5,7 @@ import { nameSet, textsOf } from '../../shared/program-words';
 import { secretIn } from '../../shared/secret-files';
 import { holdsCommands, isShell, parseShellLine, type ShellCommand } from '../../shared/shell-line';
 import { startedPrograms } from '../../shared/started-programs';
+import { matchFilePattern } from '../rules/patterns';
 import { filesBelow, type Sight } from './sight';
 
 /** They show or pack what stands in the files that fit a pattern. */
@@ -60,16 +61,10 @@ async function secretsFitting(
     ? await filesBelow(place)
     : (await readdir(place).catch(() => [])).map((name) => join(place, name));
   // "*.*" fits all names, too.
-  const name = win32.basename(pattern).replace(/\.\*$/, '*');
-  const fits = new RegExp(
-    `^${name
-      .replace(/[^\w*?]/g, '\\$&')
-      .replaceAll('*', '.*')
-      .replaceAll('?', '.?')}$`,
-    'i',
-  );
+  const wanted = win32.basename(pattern).replace(/\.\*$/, '*');
+  const fits = (file: string): boolean => matchFilePattern(wanted, win32.basename(file), { caseInsensitive: true });
   const isSecret = (file: string): boolean => secretIn(file, 'win32') !== null && sight.isHidden(file);
-  return files?.filter((file) => fits.test(win32.basename(file)) && isSecret(file)) ?? null;
+  return files?.filter((file) => fits(file) && isSecret(file)) ?? null;
 }
 
 /** Whether a search would show anything of a file. */
