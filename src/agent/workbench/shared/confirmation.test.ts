@@ -95,6 +95,11 @@ test.each<[string, ConfirmRequest, object]>([
     },
   ],
   [
+    'the super tool goes by its name, and its task is there to read',
+    request('claude_code', 'external', { args: { prompt: '做个\n主页', system_prompt: '快', work_dir: 'web' } }),
+    { title: '交给超级工具', path: 'web', preview: ['做个', '主页', '快'].map((text) => ({ sign: ' ', text })) },
+  ],
+  [
     'to allow that a job is deleted allows no commands',
     request('automation', 'exec', { args: { action: 'delete', jobId: 'cj_1' } }),
     { title: '删除定时任务', impact: '', grant: null },

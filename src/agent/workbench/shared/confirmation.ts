@@ -139,6 +139,12 @@ function contentOf({ toolName, args, replaced }: ConfirmRequest, jobs: readonly 
       const description = '子代理会读写文件、查资料、跑测试，用不了终端';
       return { title: '分派子任务', path: '', description, previewTitle: '交给它们的事', preview };
     }
+    case 'claude_code': {
+      const { prompt, system_prompt, work_dir } = args;
+      const preview = inFull([prompt, system_prompt].filter(Boolean).join('\n'));
+      const description = 'Claude Code 会读写文件、运行命令';
+      return { title: '交给超级工具', path: String(work_dir ?? ''), description, previewTitle: '交给它的事', preview };
+    }
     case 'automation': {
       const job = args.action === 'delete' && jobs.find(({ id }) => id === args.jobId);
       if (job) return { title: '删除定时任务', path: job.name, description: '以后不会再执行它', ...none };
