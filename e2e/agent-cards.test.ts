@@ -175,6 +175,7 @@ test('a question takes a choice or a few words; what comes too late is said', as
   await field.fill('  都要  ');
   await field.press('Enter');
   await expect.poll(() => agent.answers.at(-1)).toEqual({ confirmId: '5', confirmed: true, answer: '都要' });
+  expect(await app.page.inputValue('#agent-input')).toBe('');
 
   // The second of two presses finds the empty box, where Enter stops the task.
   agent.play([ask('7')]);

@@ -194,7 +194,10 @@ function fieldView(choose: (text: string) => unknown): TemplateResult {
   };
   const onKey = (event: KeyboardEvent): void => {
     event.stopPropagation();
-    if (event.key === 'Enter' && !isComposing(event)) submit(event.target as HTMLInputElement);
+    if (event.key !== 'Enter' || isComposing(event)) return;
+    // It would go on as a line break in the box, which has the focus next.
+    event.preventDefault();
+    submit(event.target as HTMLInputElement);
   };
   return html`<span class="agent-confirm-field">
     <input class="input" maxlength=${ANSWER_LENGTH} placeholder="其他想法（输入后点提交）" aria-label="其他想法" @keydown=${onKey} />
