@@ -34,11 +34,13 @@ function close(): void {
 }
 
 function read(): McpServerInput {
-  const [name, url, command, args, timeout] = FIELDS.map((each) => field(each).value.trim()) as string[];
+  const [name, url, line, more, timeout] = FIELDS.map((each) => field(each).value.trim()) as string[];
+  // Guides give the whole line, with its arguments. A path may have blanks of its own.
+  const [, command = line, args = ''] = /^([\w.]+)\s+(.+)$/.exec(line!) ?? [];
   return {
     name,
     ...(url && { url }),
-    ...(command && { command, args: readArguments(args!) }),
+    ...(command && { command, args: readArguments(`${args} ${more}`) }),
     ...(timeout && { timeout: Number(timeout) }),
   };
 }

@@ -75,8 +75,8 @@ test('a preset gets the key that is its own', async () => {
 
 test('servers are added, switched off and deleted; a refusal is told in the words of the main process', async () => {
   type('mcp-server-name', 'my');
-  type('mcp-server-command', 'npx');
-  type('mcp-server-args', '-y  x "/我的 资料"');
+  type('mcp-server-command', 'npx -y');
+  type('mcp-server-args', ' x "/我的 资料"');
   type('mcp-server-timeout', '300000');
   const save = document.getElementById('mcp-server-save')!;
   answers['mcp-server-add'] = { ok: false, message: '名字已被使用' };

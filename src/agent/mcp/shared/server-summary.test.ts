@@ -17,6 +17,7 @@ test.each([
   ['', []],
   ['-y fs "D:\\我的 资料"', ['-y', 'fs', 'D:\\我的 资料']],
   [`--root="/a b" '{"a": 1}' ""`, ['--root=/a b', '{"a": 1}', '']],
+  ['fs “/我的 资料” ”', ['fs', '/我的 资料', '”']],
   [`it's "open`, ["it's", '"open']],
 ])('the arguments %j are held together by quotes, and shown so that they mean the same', (text, args) => {
   expect(readArguments(text)).toEqual(args);
@@ -24,7 +25,7 @@ test.each([
 });
 
 test('quotes of both kinds stay what they are', () => {
-  const args = [`a "b" 'c'`, `"`, `''`, '-y'];
+  const args = [`a "b" 'c'`, `"`, `''`, '“c”', '-y'];
   expect(readArguments(writeArguments(args))).toEqual(args);
   expect(writeArguments(['npx', '-y', 'a b'])).toBe('npx -y "a b"');
 });
