@@ -84,8 +84,9 @@ export class Phone {
     else this.values.set(key, { value, mtime: Math.max(this.clock(), (this.values.get(key)?.mtime ?? 0) + 1) });
   }
 
+  /** The base of a key that the desktop didn't have says as little as none. */
   hasBase(key: string): boolean {
-    return this.bases.has(key);
+    return this.bases.get(key) != null;
   }
 
   private async hashOf(key: string): Promise<string | null> {

@@ -230,9 +230,6 @@ test('replaced data are new or old, never none, and keep what only the file know
   expect([store.read('appMode'), store.read('diaries')]).toEqual(['light', null]);
   rmSync(inData('tasks.json'), { recursive: true });
   write(2);
-  expect(() => backups.import('{"tasks":[],"diaries":{"not":"a list"}}', copy)).toThrow('内容的格式不对');
-  expect([writtenIds(), store.read('tasks')]).toEqual([[2], null]);
-
   writeFileSync(inBackups(copy), `\uFEFF${JSON.stringify({ ...contentOf(copy), tasks: [null, { id: 'old' }] })}`);
   backups.restore(copy, 'all', copy);
   expect([writtenIds(), store.read('userName'), store.read('agentChatHistory_s1')]).toEqual([
@@ -342,7 +339,9 @@ test('a replacement that failed is never taken back, though its note was held fo
   const held = vi.spyOn(store, 'remove').mockImplementation(() => {
     throw new Error('EBUSY');
   });
-  expect(() => backups.import('{"diaries":{}}', copy)).toThrow('内容的格式不对');
+  mkdirSync(inData('tasks.json'));
+  expect(() => backups.import('{"tasks":[]}', copy)).toThrow();
+  rmSync(inData('tasks.json'), { recursive: true });
   held.mockRestore();
   backups.tellTakenBack();
   write(2);
@@ -364,6 +363,17 @@ test.each(['lost', 'all'] as const)('wherever a recovery is cut off, it is offer
     const isOffered = backups.list().some(({ name, lost }) => name === held && lost.includes('diaries'));
     expect(isOffered || writtenIds()?.includes(1)).toBe(true);
   }
+});
+
+test('one odd value in a foreign text keeps out nothing but itself, and leaves what is here', async () => {
+  write(1);
+  store.write('budgets', { '2026-03': 100 });
+  const agentSessions = { s1: { name: '周报' }, '../s 2': { name: '没有文件能叫这个名字' } };
+  const text = JSON.stringify({ diaries: '写坏了', budgets: [], tasks: [{ id: 'a', text: '浇花' }], agentSessions });
+  expect(backups.import(text, COPY)).toEqual(['diaries', 'budgets']);
+  const held = [writtenIds(), store.read('budgets'), store.read('tasks')];
+  expect(held).toEqual([[1], { '2026-03': 100 }, [{ id: 'a', text: '浇花' }]]);
+  expect(contentOf(basename(await backups.save()))).toMatchObject({ agentSessions, diaries: [diary(1)] });
 });
 
 test('what a text of an earlier edition could not hold stays as it is', () => {

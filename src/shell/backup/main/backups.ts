@@ -1,6 +1,7 @@
 import { attempt } from '../../../base/data/shared/attempt';
 import { KeyedQueue } from '../../../base/data/shared/keyed-queue';
 import { isRecord, type JsonRecord, parseJson, recordOf } from '../../../base/data/shared/objects';
+import { isValidStoreKey } from '../../../base/files/main/paths';
 import type { BackupFileInfo, TakenBack } from '../../bridge/shared/types';
 import type { Log } from '../../log/main/log';
 import type { StoreFiles } from '../../store/main/store-files';
@@ -121,18 +122,25 @@ export class Backups {
     return JSON.stringify(withKeys ? payload : withoutCredentials(payload), null, 2);
   }
 
-  /** `lost`: only what this backup is kept for comes back, beside what was written since. */
-  restore(name: string, part: 'all' | 'lost', copy: string): void {
+  /**
+   * `lost`: only what this backup is kept for comes back, beside what was written since. Gives the keys that stay as they
+   * are, since the backup holds nothing readable for them.
+   */
+  restore(name: string, part: 'all' | 'lost', copy: string): string[] {
     const data = this.read(this.at.files.read(name));
     const lost = this.lostIn(name);
-    this.replaceAll({ name: '恢复', copy }, part === 'all' ? this.instead(data) : this.beside(data, lost));
+    const odd = this.replaceAll({ name: '恢复', copy }, part === 'all' ? this.instead(data) : this.beside(data, lost));
+    const restored = lost.filter((key) => !odd.includes(key));
     // The backup has done its work for what was restored: only now, since until then a start would take it back.
-    attempt('更新备份记录', () => this.changeLost((key, names) => (lost.includes(key) ? without(names, name) : names)));
+    attempt('更新备份记录', () =>
+      this.changeLost((key, names) => (restored.includes(key) ? without(names, name) : names)),
+    );
+    return odd;
   }
 
-  /** Puts an export in the place of all data. */
-  import(text: string, copy: string): void {
-    this.replaceAll({ name: '导入', copy }, this.instead(this.withOwnCredentials(this.read(text))));
+  /** Puts an export in the place of all data. Gives the keys that stay as they are, as `restore` does. */
+  import(text: string, copy: string): string[] {
+    return this.replaceAll({ name: '导入', copy }, this.instead(this.withOwnCredentials(this.read(text))));
   }
 
   /** Where an export holds no API key or login, or one that can't be decrypted here, the user keeps the present one. */
@@ -169,15 +177,15 @@ export class Backups {
   }
 
   /**
-   * Replaces all that is named, or throws and changes nothing. Notes where the data from before are as long as it is under
-   * way, for a start that finds it cut off.
+   * Does what `StoreFiles.replaceAll` does. Notes where the data from before are as long as it is under way, for a start that
+   * finds it cut off.
    */
-  private replaceAll(replacement: DataReplacement, contents: ReadonlyMap<string, unknown>): void {
+  private replaceAll(replacement: DataReplacement, contents: ReadonlyMap<string, unknown>): string[] {
     const { store } = this.at;
     store.write('dataReplacement', replacement);
     try {
       // With the note itself: it is over when that is gone.
-      store.replaceAll(new Map([...contents, ['dataReplacement', null]]));
+      return store.replaceAll(new Map([...contents, ['dataReplacement', null]]));
     } finally {
       this.endReplacement();
     }
@@ -231,7 +239,7 @@ export class Backups {
   /** Those of which there is nothing now. Without their list, nobody could tell that they were missing. */
   private conversationsIn(data: JsonRecord): string[] {
     const { store } = this.at;
-    return userDataKeys(data.agentSessions).filter((key) => !isStoreKey(key) && data[key] && !store.readWhole(key));
+    return keysOf(data.agentSessions).filter((key) => !isStoreKey(key) && data[key] && !store.readWhole(key));
   }
 
   private withOld(key: string, stored: unknown): unknown {
@@ -242,13 +250,13 @@ export class Backups {
 
   /** Other data in the place of all that the user has. */
   private instead(data: JsonRecord): Map<string, unknown> {
-    const keys = userDataKeys(this.at.store.read('agentSessions'), data.agentSessions);
+    const keys = keysOf(this.at.store.read('agentSessions'), data.agentSessions);
     const contents = keys.map((key) => [key, data[key] ?? null] as const);
     return new Map(contents.filter(([key, content]) => content !== null || isCovered(key, data)));
   }
 
   private keys(): string[] {
-    return userDataKeys(this.at.store.read('agentSessions'));
+    return keysOf(this.at.store.read('agentSessions'));
   }
 
   private get memory(): BackupMemory {
@@ -324,3 +332,6 @@ function without(names: readonly string[], name: string): string[] | null {
   const left = names.filter((other) => other !== name);
   return left.length > 0 ? left : null;
 }
+
+/** `userDataKeys` without conversations whose name no file can have: one from a foreign text must not stop all backups. */
+const keysOf = (...agentSessions: unknown[]): string[] => userDataKeys(...agentSessions).filter(isValidStoreKey);

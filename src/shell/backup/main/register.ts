@@ -20,10 +20,10 @@ export function registerBackups({ bridge, host, life, log, now, secrets, store, 
   bridge.handle('list-backup-files', () => backups.list());
   bridge.handle('read-backup-file', (name) => backups.check(name));
   /** Nothing is replaced without a copy, whoever asks for it. */
-  const replacing = async (copy: string | undefined, replace: (copy: string) => void): Promise<Refusal | null> => {
+  const replacing = async (copy: string | undefined, replace: (copy: string) => string[]): Promise<Refusal | null> => {
     try {
-      replace(copy ?? basename(await backups.save('safety')));
-      return null;
+      const odd = replace(copy ?? basename(await backups.save('safety')));
+      return odd.length > 0 ? { what: odd, reason: '内容的格式不对', othersReplaced: true } : null;
     } catch (error) {
       log.error('[Backup] 数据替换失败:', error);
       const what = error instanceof RefusedError ? [error.key] : [];
@@ -40,6 +40,7 @@ export function registerBackups({ bridge, host, life, log, now, secrets, store, 
       backups.clear(made);
       // In the same moment: a phone that pushes right now must not bring anything back.
       clearing = clearBesideStore(life.onClear, log);
+      return [];
     });
     const left = refusal ?? (await clearing!);
     if (left || !withBackups) return left;

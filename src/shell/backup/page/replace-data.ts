@@ -44,7 +44,7 @@ export async function replaceData({ name, replace, refusal, success, pauseMs }: 
   const refused = await replace(bridge.ipc, copy).catch(
     (error): Refusal => ({ what: [], reason: errorMessage(error), othersReplaced: false }),
   );
-  if (refused) await showAlert(refusalText(name, refused), `${name}没有完成`);
+  if (refused) await showAlert(refusalText(name, refused), `${name}没有${refused.othersReplaced ? '全部' : ''}完成`);
   else showToast(success, 'success');
   setTimeout(() => location.reload(), refused ? 0 : pauseMs);
 }

@@ -172,21 +172,26 @@ export class StoreFiles {
 
   /**
    * Puts values in the place of all that is stored under their keys; null removes one. Their parts may be encrypted already,
-   * as in a backup. All or none: throws a `RefusedError` for the first that can't be stored.
+   * as in a backup. All or none: throws a `RefusedError` for the first that the disk refuses. Gives the keys whose new value
+   * has another form than theirs: they stay as they are.
    */
-  replaceAll(contents: ReadonlyMap<string, unknown>): void {
-    const values = [...contents].map(([key, content]) => {
+  replaceAll(contents: ReadonlyMap<string, unknown>): string[] {
+    const odd: string[] = [];
+    const values = [...contents].flatMap(([key, content]) => {
       this.waiting.settle(checked(key));
       try {
         return this.disk.valueOf(key, content);
       } catch (error) {
-        throw new RefusedError(key, error instanceof SyntaxError ? '内容的格式不对' : error);
+        if (!(error instanceof SyntaxError)) throw new RefusedError(key, error);
+        odd.push(key);
+        return [];
       }
     });
     this.disk.putAll(values);
     this.tell(
       values.map(({ key, seen }) => ({ key, steps: [{ change: seen === undefined ? { gone: true } : { to: seen } }] })),
     );
+    return odd;
   }
 
   /** Every key that has a file. */
