@@ -38,6 +38,15 @@ test('a streak outlives a clock that was wrong', () => {
   expect(days(['2026-03-10', '2025-03-11', '2025-03-12']).map(([current]) => current)).toEqual([1, 2, 3]);
 });
 
+test.each([-4000, -366, -31, -2, -1, 1, 2, 8, 29, 366])(
+  'a streak outlives starts with a clock that is set right later that day: %s days',
+  (wrong) => {
+    const march = (day: number) => LearningStreak.dateStr(new Date(2025, 2, day));
+    const dates = Array.from({ length: 30 }, (_, day) => (day < 15 || day > 17 ? [day] : [day + wrong, day])).flat();
+    expect(days(dates.map(march)).at(-1)![0]).toBe(30);
+  },
+);
+
 test('a task finished today or a diary of the user for today makes a learning day', () => {
   const today = '2025-03-10';
   const task = (completedAt: string) => [{ completed: true, completedAt: Date.parse(completedAt) }] as TaskRecord[];

@@ -12,8 +12,19 @@ const MILESTONES = [
 
 /** So many days the last one may lie ahead when the date has gone back, or the time zone; further ahead no clock was right. */
 const MOST_AHEAD = 7;
-/** After more days without any, the clock may be wrong: the streak from before goes on once it is right again. */
-const LEAP = 30;
+
+type Streak = Required<Pick<LearningStreakState, 'current' | 'lastActiveDate'>>;
+
+const NONE: Streak = { current: 0, lastActiveDate: '' };
+
+const withToday = ({ current }: Streak, today: Day): Streak => ({ current: current + 1, lastActiveDate: today });
+
+/** The streak with today in it; null: it has ended, or began later. */
+function goOn(streak: Streak, today: Day): Streak | null {
+  const ahead = daysBetween(today, streak.lastActiveDate);
+  if (ahead === -1) return withToday(streak, today);
+  return ahead >= 0 && ahead < streak.current ? streak : null;
+}
 
 function prevDateStr(day: Day): Day | null {
   const date = parseDay(day);
@@ -27,35 +38,35 @@ function hasActivityToday(tasks: TaskRecord[], diaries: DiaryRecord[], today: Da
   return tasks.some(finishedToday) || diaries.some((diary) => diary.date === today && !isPetDiary(diary));
 }
 
-/** An idle day breaks nothing by itself: the break shows on the next learning day. */
+/**
+ * An idle day breaks nothing by itself: the break shows on the next learning day. A wrong clock breaks a streak, too, so the
+ * one from before is kept and goes on once the date is right again.
+ */
 function advance(
   stored: LearningStreakState | null | undefined,
   activeToday: boolean,
   today: Day,
 ): { changed: boolean; state: LearningStreakState; rewardDays: number } {
-  const wasAhead = daysBetween(today, stored?.lastActiveDate || '') > MOST_AHEAD;
-  const known = wasAhead ? { ...stored, ...stored?.beforeLeap } : stored;
-  const state = {
-    current: known?.current || 0,
-    best: known?.best || 0,
-    lastActiveDate: known?.lastActiveDate || '',
-    lastRewardDate: known?.lastRewardDate || '',
-  };
-  const daysAhead = daysBetween(today, state.lastActiveDate);
-  const isCounted = daysAhead >= 0 && daysAhead <= MOST_AHEAD;
-  if (!activeToday || isCounted) return { changed: false, state, rewardDays: 0 };
-  const current = daysAhead === -1 || daysAhead > MOST_AHEAD ? state.current + 1 : 1;
-  const { best, ...beforeLeap } = state;
+  const { current = 0, best = 0, lastActiveDate = '', lastRewardDate = '', former } = stored ?? {};
+  const present = { current, lastActiveDate };
+  const ahead = daysBetween(today, lastActiveDate);
+  const [ours, theirs] = [goOn(present, today), former ? goOn(former, today) : null];
+  const known = theirs && theirs.current > (ours?.current ?? 0) ? theirs : ours;
+  const streak = known ?? (ahead >= 0 && ahead <= MOST_AHEAD ? present : withToday(ahead > 0 ? present : NONE, today));
+  if (!activeToday || streak === present) {
+    const state = { ...present, best, lastRewardDate, ...(former && { former }) };
+    return { changed: false, state, rewardDays: 0 };
+  }
+  const other = streak === ours ? former : present;
   return {
     changed: true,
     state: {
-      current,
-      best: Math.max(best, current),
-      lastActiveDate: today,
+      ...streak,
+      best: Math.max(best, streak.current),
       lastRewardDate: today,
-      ...(daysAhead < -LEAP && { beforeLeap }),
+      ...(other && { former: other }),
     },
-    rewardDays: state.lastRewardDate === today ? 0 : current,
+    rewardDays: daysBetween(today, lastRewardDate) >= 0 ? 0 : streak.current,
   };
 }
 

@@ -5,7 +5,7 @@ export interface LearningStreakState {
   best?: number; // days
   lastActiveDate?: Day | '';
   lastRewardDate?: Day | '';
-  beforeLeap?: Pick<LearningStreakState, 'current' | 'lastActiveDate' | 'lastRewardDate'>; // when more than 30 days lay between
+  former?: { current: number; lastActiveDate: Day | '' }; // the streak before, which goes on if this one began with a wrong clock
 }
 export interface WeatherCache {
   source?: WeatherRecord['source'];
