@@ -14,7 +14,7 @@ export const WINDOWS_RESERVED: ReadonlySet<string> = new Set([
 const WIN_EXEC_EXTS = ['.exe', '.bat', '.cmd', '.com', '.ps1', '.msi'];
 
 /** Words that start the program behind them, with their options that take the next word as value. */
-const WRAPPERS = new Map<string, RegExp>([
+export const WRAPPERS: ReadonlyMap<string, RegExp> = new Map([
   [
     'sudo',
     /^-[a-zA-Z]*[CDghpRrTtUu]$|^--(?:user|group|host|prompt|role|type|chdir|chroot|other-user|command-timeout)$/,

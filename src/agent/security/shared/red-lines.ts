@@ -1,21 +1,16 @@
 import { pathsOfLine, READS_TEXT } from './command-paths';
 import { ASSIGNMENT, normalizeProgramName } from './command-safety';
 import { destroys, hasCommands } from './destroying-calls';
-import { DELETING } from './program-words';
+import { DELETING, nameSet } from './program-words';
 import { type Environment, isOpen, parseSettledLine } from './settled-line';
 import { hasSubstitution, isShell, type ShellCommand, type ShellWord } from './shell-line';
-import { type StartedProgram, startedPrograms } from './started-programs';
+import { STARTERS, type StartedProgram, startedPrograms } from './started-programs';
 
-const set = (names: string): ReadonlySet<string> => new Set(names.split(' '));
-
-const ELEVATES = set('sudo doas su pkexec run0 runas gsudo');
+const ELEVATES = nameSet('sudo doas su pkexec run0 runas gsudo');
 /** They run a text of PowerShell, most often one that was just downloaded. */
-const RUNS_TEXT = set('iex invoke-expression');
-/** They start a program that stands somewhere behind them; the last ones are words of the shell itself. */
-const STARTERS = set(
-  'env nohup nice time timeout xargs parallel watch setsid stdbuf ionice busybox command exec builtin eval find fd ' +
-    'forfiles npx bunx trap if then elif else while until do ! { start',
-);
+const RUNS_TEXT = nameSet('iex invoke-expression');
+/** Others that start a program which stands somewhere behind them. */
+const MAY_START = nameSet('watch eval find fd forfiles npx bunx trap');
 const INTERPRETERS = /^(?:python[\d.]*|node|perl|ruby|php|lua|tclsh|rscript|osascript|tsx|ts-node)$/;
 /** The option behind which a script stands, or a module's name. */
 const GIVES_SCRIPT = /^-[cemprnE]$/;
@@ -29,7 +24,7 @@ const DOWNLOADS = /^(?:curl|wget|aria2c|iwr|invoke-webrequest)$/;
 const VALUED =
   /^(?:-[CcwHnR]|--(?:git-dir|work-tree|namespace|config-env|prefix|cwd|filter|workspace|context|host|cluster|kubeconfig|repo|profile|region|project|account|subscription))$/;
 
-const GIT = set(
+const GIT = nameSet(
   'push send-pack http-push send-email rebase reset clean restore rm filter-branch filter-repo update-ref prune read-tree ' +
     'checkout-index',
 );
@@ -80,6 +75,7 @@ function isRed({ words }: ShellCommand, platform: string, env: Environment): boo
   const name = normalizeProgramName(texts[first]);
   const startsOthers =
     STARTERS.has(name) ||
+    MAY_START.has(name) ||
     isShell(name) ||
     (name === 'git' && texts.includes('foreach')) ||
     (/^(?:npm|pnpm|yarn|bun)$/.test(name) && /^(?:exec|dlx|x)$/.test(texts[first + 1] ?? ''));

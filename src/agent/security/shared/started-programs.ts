@@ -1,4 +1,4 @@
-import { ASSIGNMENT, normalizeProgramName } from './command-safety';
+import { ASSIGNMENT, normalizeProgramName, WRAPPERS } from './command-safety';
 import type { ShellCommand, ShellWord } from './shell-line';
 
 /** A program that a command starts, with the words behind it up to the next one. */
@@ -13,15 +13,12 @@ const each = (names: string, options = NO_VALUES): [string, RegExp][] =>
   names.split(' ').map((name) => [name, options]);
 
 /** What starts the program behind it, with its options that take the next word as value. */
-const STARTERS = new Map<string, RegExp>([
-  ...each('nohup setsid command builtin busybox start'),
+export const STARTERS: ReadonlyMap<string, RegExp> = new Map([
+  ...WRAPPERS,
+  ...each('setsid command builtin busybox start'),
   // Words of the shell itself.
   ...each('if then elif else while until do ! {'),
-  ...each('sudo', /^-[a-zA-Z]*[CDghpRrTtUu]$|^--(?:user|group|host|prompt|role|type|chdir|chroot|other-user)$/),
-  ...each('doas env', /^-[a-zA-Z]*[Cu]$|^--(?:unset|chdir)$/),
   ...each('exec', /^-a$/),
-  ...each('nice', /^-n$|^--adjustment$/),
-  ...each('time', /^-[a-zA-Z]*[fo]$|^--(?:format|output)$/),
   ...each('timeout', /^-[ks]$|^--(?:signal|kill-after)$/),
   ...each('stdbuf', /^-[ioe]$/),
   ...each('ionice', /^-[cn]$/),

@@ -1,11 +1,10 @@
+import { nameSet } from '../../shared/program-words';
 import { isHarmlessSed } from '../../shared/sed-script';
 import { asWritten, ofFiles, ofNames, ofTexts, type Reader, wordsFor } from './call';
 import { optionTable, parseArguments, valuesOf } from './options';
 import { diff, grep, ripgrep } from './searches';
 
-const set = (names: string): ReadonlySet<string> => new Set(names.split(' '));
-
-const FIND_TESTS = set(
+const FIND_TESTS = nameSet(
   'empty nouser nogroup readable writable executable depth d prune xdev mount follow noleaf daystart quit print print0 ' +
     'ls not and or a o true false',
 );
@@ -87,7 +86,7 @@ const jq: Reader = (words) => {
   return { args: [...values, ...wordsFor(given)], files };
 };
 
-const PS_COLUMNS = set(
+const PS_COLUMNS = nameSet(
   'pid ppid pgid pgrp sid sess user uid ruser ruid euser euid group gid comm cmd args command ucmd ucomm tty tt tname ' +
     'stat state s etime etimes time cputime cputimes c pcpu %cpu pmem %mem rss rssize rsz vsz vsize size nice ni pri ' +
     'lstart start start_time stime bsdstart bsdtime nlwp thcount wchan psr f flags tid lwp spid',
