@@ -1,6 +1,5 @@
 import { stat } from 'node:fs/promises';
 import { resolve } from 'node:path';
-import { type RunResult, runProgram } from '../../../../base/process/main/run-program';
 import type { Secret } from '../../shared/secret-files';
 import type { ShellCommand, ShellWord } from '../../shared/shell-line';
 import type { ReadingCall } from './call';
@@ -11,16 +10,9 @@ import { passesSecretsOn } from './passed-on';
 import { type Doubt, Repository } from './repository';
 import { hidesBelow, isAnyHidden, placeOf, type Sight, secretsBelow } from './sight';
 import { type Loop, type Step, stepsOf } from './steps';
-import {
-  filesFitting,
-  hasWildcard,
-  MAX_NAMES,
-  partsOfValue,
-  STATUS,
-  substitutionsIn,
-  withoutVariables,
-  wordsPrinted,
-} from './words';
+import { wholeAnswer } from './whole-answer';
+import { filesFitting, hasWildcard, MAX_NAMES } from './wildcards';
+import { partsOfValue, STATUS, substitutionsIn, withoutVariables, wordsPrinted } from './words';
 
 const MAX_GIT_CALLS = 20;
 /** In all loops of a line. */
@@ -99,10 +91,9 @@ export class LineJudge {
   private async findsMore(): Promise<boolean> {
     for (const { program, args, ours, folder } of this.findings.searches) {
       const options = { cwd: folder, env: this.findings.env, timeoutMs: SEARCH_MS };
-      const run = (words: string[]): Promise<RunResult | null> => runProgram(program, words, options).catch(() => null);
-      const [written, careful] = [await run(args), await run(ours)];
-      const isKnown = [written, careful].every((result) => result && !result.timedOut && !result.cut);
-      if (!isKnown || written!.out !== careful!.out) return true;
+      const written = await wholeAnswer(program, args, options);
+      const careful = await wholeAnswer(program, ours, options);
+      if (!written || !careful || written.out !== careful.out) return true;
     }
     return false;
   }
@@ -150,8 +141,8 @@ export class LineJudge {
     const line = await new LineJudge(steps, folder, findings, variables).line();
     if (line === null || findings.hidden || Buffer.byteLength(line) > MAX_LINE) return null;
     const options = { cwd: folder, env: findings.env, timeoutMs: OUTPUT_MS, maxBytes: MAX_LINE };
-    const result = await runProgram('sh', ['-c', line], options).catch(() => null);
-    const isClear = result && !result.timedOut && !result.cut && !result.err && !result.out.includes('\uFFFD');
+    const result = await wholeAnswer('sh', ['-c', line], options);
+    const isClear = result && !result.err && !result.out.includes('\uFFFD');
     // Waiting for the next ones is useless, too.
     if (!isClear) findings.outputs = MAX_OUTPUTS;
     return isClear ? result.out : null;

@@ -1,13 +1,14 @@
 import { stat } from 'node:fs/promises';
 import { resolve } from 'node:path';
-import { runProgram } from '../../../../base/process/main/run-program';
 import { nameSet } from '../../shared/program-words';
 import { secretIn } from '../../shared/secret-files';
-import type { ShellCommand } from '../../shared/shell-line';
+import { holdsCommands, isShell, parseShellLine, type ShellCommand } from '../../shared/shell-line';
 import { EXECUTES, type StartedProgram, startedPrograms } from '../../shared/started-programs';
 import { isAnyHidden, type Sight, secretsBelow } from './sight';
-import { commandsIn, readsSecretsByPattern } from './windows-patterns';
-import { filesFitting, hasWildcard, MAX_NAMES, withoutVariables } from './words';
+import { wholeAnswer } from './whole-answer';
+import { filesFitting, hasWildcard, MAX_NAMES } from './wildcards';
+import { readsSecretsByPattern } from './windows-patterns';
+import { withoutVariables } from './words';
 
 const LIMIT_MS = 5000;
 
@@ -48,6 +49,13 @@ export async function passesSecretsOn(line: PassedOn): Promise<boolean> {
     for (const program of started) if (await packsSecrets(program, folder, line)) return true;
   }
   return false;
+}
+
+/** A command, or those that it gives to a shell. */
+function commandsIn(command: ShellCommand, platform: string): ShellCommand[] {
+  const [shell] = startedPrograms(command);
+  const texts = shell && isShell(shell.name) ? shell.words.filter(({ text }) => holdsCommands(text)) : [];
+  return texts.length > 0 ? texts.flatMap(({ text }) => parseShellLine(text, platform).commands) : [command];
 }
 
 /** "base64 ~/.docker/*" */
@@ -91,8 +99,8 @@ async function sourceOfNames(line: PassedOn, at: number, started: readonly Start
 }
 
 async function findsSecrets(source: string, folder: string, { env, sight }: PassedOn): Promise<boolean> {
-  const found = await runProgram('sh', ['-c', source], { cwd: folder, env, timeoutMs: LIMIT_MS }).catch(() => null);
-  if (!found || found.timedOut || found.cut) return true;
+  const found = await wholeAnswer('sh', ['-c', source], { cwd: folder, env, timeoutMs: LIMIT_MS });
+  if (!found) return true;
   const names = [...new Set(found.out.split(/[\0\s]+/).filter(Boolean))];
   // Of so many, links and the user's rules are left aside.
   return isAnyHidden(names.length > MAX_NAMES ? names.filter((name) => secretIn(name)) : names, folder, sight);

@@ -1,11 +1,12 @@
 import { resolve } from 'node:path';
 import { isThere } from '../../../../base/files/main/is-there';
 import { isPathInside } from '../../../../base/files/main/paths';
-import { type RunResult, runProgram } from '../../../../base/process/main/run-program';
+import type { RunResult } from '../../../../base/process/main/run-program';
 import { literally, secretIn } from '../../shared/secret-files';
 import { holdsLogin } from '../login-files';
 import type { GitCall } from './git-commands';
 import { hidesBelow, isAnyHidden, type Sight, secretsAmong } from './sight';
+import { wholeAnswer } from './whole-answer';
 
 const LIMIT_MS = 2000;
 const MAX_VERSIONS = 10;
@@ -265,13 +266,8 @@ export class Repository {
 
   private async ask(...args: string[]): Promise<RunResult | null> {
     const env = { ...this.env, LC_ALL: 'C' };
-    const result = await runProgram('git', ['--no-pager', ...args], {
-      cwd: this.folder,
-      env,
-      timeoutMs: LIMIT_MS,
-    }).catch(() => null);
-    if (result && !result.timedOut && !result.cut) return result;
-    this.isUnknown = true;
-    return null;
+    const answer = await wholeAnswer('git', ['--no-pager', ...args], { cwd: this.folder, env, timeoutMs: LIMIT_MS });
+    if (!answer) this.isUnknown = true;
+    return answer;
   }
 }

@@ -2,9 +2,10 @@ import { readdir, readlink, stat } from 'node:fs/promises';
 import { join, posix, resolve } from 'node:path';
 import { setImmediate as pause } from 'node:timers/promises';
 import { eachWithBreaks } from '../../../../base/process/main/breaks';
-import { runProgram } from '../../../../base/process/main/run-program';
 import { type Secret, secretIn } from '../../shared/secret-files';
-import { inFolder } from './words';
+import { shellOf } from './line-parts';
+import { wholeAnswer } from './whole-answer';
+import { inFolder } from './wildcards';
 
 /** What the agent may see of the disk. */
 export interface Sight {
@@ -44,7 +45,7 @@ export async function isAnyHidden(
   if (start === null) return true;
   for (const [at, path] of paths.entries()) {
     if (at % AT_ONCE === AT_ONCE - 1) await pause();
-    if (path === '' || (sight.platform === 'win32' ? /^nul$/i : /^\/dev\/null$/).test(path)) continue;
+    if (path === '' || shellOf(sight.platform).nullDevice.test(path)) continue;
     // Windows keeps a folder for each disk, where "d:name" is looked for.
     if (sight.platform === 'win32' && /^[a-z]:[^\\/]/i.test(path)) return true;
     const named = resolve(folder, path);
@@ -132,9 +133,8 @@ export async function secretsBelow(
     return files && secretsAmong(files, sight);
   }
   const options = { env, timeoutMs: LISTING_MS, maxBytes: MAX_LISTING };
-  const listed = await runProgram('find', [followsLinks ? '-L' : '-P', folder, '-print0'], options).catch(() => null);
-  if (!listed || listed.timedOut || listed.cut) return null;
-  return secretsAmong(listed.out.split('\0'), sight);
+  const listed = await wholeAnswer('find', [followsLinks ? '-L' : '-P', folder, '-print0'], options);
+  return listed && secretsAmong(listed.out.split('\0'), sight);
 }
 
 /** For Windows, which has no `find`. null: it took too long. */

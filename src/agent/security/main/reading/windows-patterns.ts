@@ -3,7 +3,7 @@ import { join, resolve, win32 } from 'node:path';
 import { runProgram } from '../../../../base/process/main/run-program';
 import { nameSet, textsOf } from '../../shared/program-words';
 import { secretIn } from '../../shared/secret-files';
-import { holdsCommands, isShell, parseShellLine, type ShellCommand } from '../../shared/shell-line';
+import type { ShellCommand } from '../../shared/shell-line';
 import { startedPrograms } from '../../shared/started-programs';
 import { matchFilePattern } from '../rules/patterns';
 import { filesBelow, type Sight } from './sight';
@@ -15,13 +15,6 @@ const LISTS = nameSet('get-childitem gci dir ls');
 const READS_LISTED = nameSet('get-content gc cat select-string sls foreach-object % compress-archive');
 const INTO_FOLDERS = /^(?:\/[a-z]*s[a-z]*|-r(?:ec\w*)?)$/i;
 const SEARCH_MS = 2000;
-
-/** A command, or those that it gives to a shell. */
-export function commandsIn(command: ShellCommand, platform: string): ShellCommand[] {
-  const [shell] = startedPrograms(command);
-  const texts = shell && isShell(shell.name) ? shell.words.filter(({ text }) => holdsCommands(text)) : [];
-  return texts.length > 0 ? texts.flatMap(({ text }) => parseShellLine(text, platform).commands) : [command];
-}
 
 /** Whether commands of Windows read secrets by a pattern: there, "*" also means names that begin with a dot. */
 export async function readsSecretsByPattern(
