@@ -9,7 +9,7 @@ import { type ModelCall, withoutAnthropic } from '../../../chat/models/shared/mo
 import { saysTooLong } from '../../../chat/models/shared/refusals';
 import { adviceForGood } from '../../../chat/models/shared/refused-for-good';
 import type { ModelReply } from '../../../chat/models/shared/reply-reader';
-import { isFirstWord } from '../../../chat/models/shared/short-context';
+import { shortContextNotice } from '../../../chat/models/shared/short-context';
 import { withThinking } from '../../../chat/models/shared/thinking';
 import type { AgentApiConfig } from '../../../shell/bridge/shared/types';
 import type { ApiTool } from '../../tools/main/tool';
@@ -111,8 +111,7 @@ export class MainModel {
   private tooLong(error: unknown): ContextTooLong {
     this.options.events.onBroken();
     const failure = new ContextTooLong(wordsFor(error));
-    const isShort = failure.message.startsWith(SHORT_CONTEXT);
-    if (isShort && isFirstWord(this.name)) failure.notice = SHORT_CONTEXT;
+    if (failure.message.startsWith(SHORT_CONTEXT)) failure.notice = shortContextNotice(this.name);
     return failure;
   }
 

@@ -3,7 +3,7 @@ import { cutText } from '../../../base/data/shared/text';
 import { contextWindow } from '../../../chat/models/shared/context-window';
 import { ModelClient } from '../../../chat/models/shared/model-client';
 import { SHORT_CONTEXT } from '../../../chat/models/shared/model-error';
-import { isFirstWord } from '../../../chat/models/shared/short-context';
+import { shortContextNotice } from '../../../chat/models/shared/short-context';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { ToolContext } from '../../tools/main/context';
 import type { AgentRuntimeOptions } from '../../tools/main/runtime';
@@ -186,8 +186,8 @@ export class TaskWork {
     const event = utilityUsage(cost);
     if (event) this.parts.events.send(event);
     const { error = '', model = '' } = cost;
-    if (error.startsWith(SHORT_CONTEXT) && isFirstWord(model))
-      this.parts.events.send({ type: 'notice', message: SHORT_CONTEXT });
+    const message = error.startsWith(SHORT_CONTEXT) && shortContextNotice(model);
+    if (message) this.parts.events.send({ type: 'notice', message });
   };
 
   private async admit(name: string, args: JsonRecord): Promise<Admission> {

@@ -5,10 +5,10 @@ import type { AiConfig, ModelEndpointConfig } from '../../../shell/store/shared/
 import { isLocalBaseUrl } from '../shared/address';
 import { isEndpointComplete } from '../shared/endpoint';
 import { ModelClient, ModelSilence, thoughtItselfOut, widerBudget } from '../shared/model-client';
-import { BrokenOff, ModelError, SHORT_CONTEXT } from '../shared/model-error';
+import { BrokenOff, ModelError } from '../shared/model-error';
 import { type ModelCall, speaksAnthropic } from '../shared/model-request';
 import { EMPTY_REPLY, type ModelReply } from '../shared/reply-reader';
-import { isFirstWord } from '../shared/short-context';
+import { shortContextNotice } from '../shared/short-context';
 import type { ChatUsage } from '../shared/usage';
 import type { CallOptions, ChatTurn, OnChunk } from './api';
 import { modelFetch } from './model-fetch';
@@ -127,7 +127,8 @@ export async function callAPIStream(
 }
 
 function tellOfShortContext({ model }: ModelEndpointConfig): void {
-  if (isFirstWord(model)) modules.showToast?.(SHORT_CONTEXT, 'warning', SHORT_CONTEXT_MS);
+  const notice = shortContextNotice(model);
+  if (notice) modules.showToast?.(notice, 'warning', SHORT_CONTEXT_MS);
 }
 
 function callFor(endpoint: ModelEndpointConfig, messages: ChatTurn[], systemPrompt: string): ModelCall {

@@ -1,5 +1,6 @@
 import { type JsonRecord, recordOf, recordsOf } from '../../../base/data/shared/objects';
 import { asText } from '../../../base/data/shared/text';
+import { SHORT_CONTEXT } from './model-error';
 import type { ChatUsage } from './usage';
 
 /** Tokens; no model has so few. Who tells less counts only what is new since the last question. */
@@ -34,9 +35,9 @@ function fewestTokens(text: string): number {
 
 const told = new Set<string>();
 
-/** Once for each model, until the application ends. */
-export function isFirstWord(model: string): boolean {
-  const isFirst = !told.has(model);
+/** What the user is told of it: once for each model, until the application ends, and "" afterwards. */
+export function shortContextNotice(model: string): string {
+  if (told.has(model)) return '';
   told.add(model);
-  return isFirst;
+  return SHORT_CONTEXT;
 }
