@@ -18,7 +18,8 @@ import { callAPIStream, getAIConfig, UserStoppedError } from '../../models/page/
 import { failureReason, isAboutSettings } from '../../models/shared/failure-reason';
 import { BrokenOff } from '../../models/shared/model-error';
 import { EMPTY_REPLY } from '../../models/shared/reply-reader';
-import { claimsWrite, hiddenNotes, typedText } from '../shared/hidden-notes';
+import { claimsWrite, typedText } from '../shared/entry-words';
+import { hiddenNotes } from '../shared/hidden-notes';
 import { chatState } from './chat-state';
 import { showFeeling } from './companion';
 import { Reply } from './reply';

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { claimsWrite, hiddenNotes, typedText, withoutHiddenNotes } from './hidden-notes';
+import { claimsWrite, typedText } from './entry-words';
+import { hiddenNotes, withoutHiddenNotes } from './hidden-notes';
 import { QUICK_COMMANDS } from './quick-commands';
 
 test.each([

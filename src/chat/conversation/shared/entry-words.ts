@@ -1,0 +1,56 @@
+import { QUICK_COMMANDS } from './quick-commands';
+
+const WRITE_WORDS = /帮|记|添加|新建|创建|修改|编辑|删除|移除|清除|改一下|改下|签到|心情|花了|买了|吃了/;
+const SPENDING_WORDS =
+  /饭|餐|外卖|夜宵|打车|地铁|公交|加油|停车|咖啡|奶茶|买菜|超市|购物|房租|话费|水费|电费|工资|奖金/;
+/** Not "已经记录了 3 笔": that tells of what is stored. */
+const CLAIMS =
+  /帮你记|帮你添加|帮你新建|帮你创建|帮你把.*记|已添加|已经添加|已写入|写入了|记了一笔|记上|入账|记进账本|记好了|已经?记(?!录?了?\s*[\d一两几多])/;
+const OFFERS = /[吗呢?？]\s*$|可以|能|要不要|需要|如果|要是|告诉我/;
+
+/** Whoever asks to know, to see or to leave something wants no entry. */
+const ASKS_TO_KNOW =
+  /多少|几(?!乎|.*\d)|什么|啥|怎[么样]|咋|为何|哪|谁|是不是|有没有|是否|(?:[了过][吗么没]|上没)有?\s*[?？]?\s*$|看[看下一]|(?<!检)查[查看下一]|列[出个一]|[说讲]说|告诉我|推荐(?!的)|以内|总结|回顾|分析|盘点|统计|汇总|对比|占比|明细|(?:别|不用|不要)(?!忘).{0,3}[记写加]/;
+const MAY_ASK =
+  /(?:[吗么呢不吧?？]|没有?|来着)\s*$|每[天周月年次]|要\s*\d|比[上去昨前]|(.)不\1|还是(?!.*\d)|\d.*还是.*\d|如果|那[笔次]|上[次回]/;
+/** Also "能帮我记一下吗？" */
+const ASKS_TO_WRITE =
+  /记一?[下笔个条]|记[上到进入]|(?:^|[就再请])记(?!得)|帮.{0,4}[记写加存]|添加|新建|创建|加[个一上]|写[进入到下]|签到|[改删]/;
+
+/** A digit that may belong to a sum, unlike those of days, times and cups. */
+const AMOUNT = /(?<!\d[.:：]?)\d(?![\d.]*\s*(?:[:：年月日号点时分秒天周个次人位杯碗份路楼折岁%％]|小时|公里))/;
+
+/** A sum that was spent or earned. */
+const mentionsSpending = (text: string): boolean => SPENDING_WORDS.test(text) && AMOUNT.test(text);
+
+const withoutQuotes = (text: string): string => text.replace(/^>.*$/gm, '');
+
+/** The user's own words apart from questions, and whether there are any. */
+function statedIn(text: string): { stated: string; asks: boolean } {
+  const clauses = withoutQuotes(text).match(/[^，,。；;！!？?\n]+[？?]?/g) ?? [];
+  const stated = clauses.filter(
+    (clause) => !ASKS_TO_KNOW.test(clause) && (!MAY_ASK.test(clause) || ASKS_TO_WRITE.test(clause)),
+  );
+  return { stated: stated.join('，'), asks: stated.length < clauses.length };
+}
+
+/** Whether the user's words ask for a record, or tell of a sum. */
+export function wantsEntry(text: string): boolean {
+  const { stated } = statedIn(text);
+  return WRITE_WORDS.test(stated) || mentionsSpending(stated);
+}
+
+/** Whether the user may take the words of a reply for a record that was made. `typed`: what it answers. */
+export function claimsWrite(reply: string, typed: string): boolean {
+  const { stated, asks } = statedIn(typed);
+  if (mentionsSpending(stated)) return true;
+  if (asks && !ASKS_TO_WRITE.test(stated)) return false;
+  const sentences = reply.match(/[^。！!？?\n]+[？?]?/g) ?? [];
+  return sentences.some((sentence) => CLAIMS.test(sentence) && !OFFERS.test(sentence));
+}
+
+/** A message without what the application's own buttons ask; "" when the user has added nothing but quotes. */
+export function typedText(sent: string): string {
+  const typed = Object.values(QUICK_COMMANDS).reduce((text, request) => text.replace(request, ''), sent);
+  return typed === sent || withoutQuotes(typed).trim() ? typed : '';
+}
