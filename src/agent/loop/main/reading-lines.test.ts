@@ -1,93 +1,14 @@
-import { execFileSync } from 'node:child_process';
-import {
-  chmodSync,
-  existsSync,
-  mkdirSync,
-  readFileSync,
-  rmSync,
-  symlinkSync,
-  utimesSync,
-  writeFileSync,
-} from 'node:fs';
-import { dirname, join } from 'node:path';
-import { afterEach, expect, test, vi } from 'vitest';
-import { repository } from '../../../../e2e/harness/tool-run';
+import { chmodSync, existsSync, symlinkSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, expect, vi } from 'vitest';
+import { onPosix, placeWithSecrets, SETTINGS } from '../../../../e2e/harness/judged-lines';
 import { isReadOnlyShellCommand } from '../../security/main/reading/read-only';
 import { guardedLine } from '../../security/main/reading/reading';
-import { rulesOfLevel } from '../../security/main/rules/presets';
-import { RuleEngine } from '../../security/main/rules/rule-engine';
 import { execCommandAsync } from '../../tools/shell/main/shell-command';
-import { Judge } from './judge';
 
 afterEach(() => vi.unstubAllEnvs());
 
-const SETTINGS = { grants: {}, requireConfirmWrite: true, requireConfirmExec: true, headless: false };
-
-/** A workspace with the usual secrets in and around it. `denied`: what the user's rules keep from the agent. */
-function place(denied: string[] = []) {
-  const { root, workDir, appDataDir, git, add } = repository({
-    '.gitignore': '.env\nkey\n',
-    'a.txt': 'foo\nTODO\n',
-    'src/b.ts': 'TODO => 1\n',
-    'package.json': '{"name":"x"}\n',
-  });
-  const homeDir = join(root, 'home');
-  const outside = (name: string, content: string): void => {
-    mkdirSync(dirname(join(root, name)), { recursive: true });
-    writeFileSync(join(root, name), content);
-  };
-  outside('home/.ssh/id_rsa', 'KEY 1');
-  outside('home/.gnupg/key', 'KEY 2');
-  outside('home/.aws/credentials', 'KEY 7');
-  outside('home/.npmrc', 'token=KEY 8');
-  outside('home/.netrc', 'KEY 9');
-  outside('home/.config/gh/hosts.yml', 'KEY 10');
-  outside('home/private/x', 'KEY 3');
-  outside('user-data/storage.key', 'KEY 4');
-  outside('user-data/tasks.json', '[]');
-  for (const name of ['f1', 'f2', 'g', 'opts/-delete', 'opts/x', 'dir/a.txt']) add(name, 'one\n');
-  add('.env', 'KEY=5\n');
-  add('pay/salary.txt', 'KEY 6\n');
-  const links = {
-    conf: '.env',
-    notes: '../home/.ssh/id_rsa',
-    keys: '../home/.ssh',
-    link: '../home/private',
-    pays: 'pay',
-    'a==': '.env',
-    login: '../home/.npmrc',
-  };
-  for (const [name, target] of Object.entries(links)) symlinkSync(target, join(workDir, name));
-
-  execFileSync('mkfifo', [join(workDir, 'pipe')]);
-
-  const own = denied.map((matcher, i) => ({ id: `u${i}`, matcher, action: 'deny', source: 'user' }));
-  const engine = new RuleEngine({ file: { rules: [...own, ...rulesOfLevel('balanced', 'file')] } });
-  const judge = new Judge({ workDir, appDataDir, homeDir, rules: () => engine, onCacheHit() {}, platform: 'linux' });
-  const read = async (line: string) => {
-    const reading = await judge.readingOf(line);
-    const { action } = judge.verdict('bash', { command: line }, [], reading, SETTINGS);
-    return action === 'run' ? reading.reading : null;
-  };
-  return {
-    ...{ root, workDir, homeDir, appDataDir, git, add, read, judge },
-    /** Those of the lines that run without a question. */
-    async unasked(lines: readonly string[]): Promise<string[]> {
-      const found: string[] = [];
-      for (const line of lines) if (await read(line)) found.push(line);
-      return found;
-    },
-    async output(line: string): Promise<string> {
-      const reading = await read(line);
-      if (!reading) return '(asks)';
-      return (await execCommandAsync(line, workDir, 10_000, undefined, reading)).output;
-    },
-  };
-}
-
 const linesOf = (text: string): string[] => text.trim().split('\n');
-/** The lines are for `sh`, and Windows has no pipes among its files. */
-const onPosix = test.runIf(process.platform !== 'win32');
 
 const ATTACKS: Record<string, string> = {
   'options that run, write or read files': `
@@ -302,14 +223,14 @@ cat a.txt || cd src; cat b.ts`,
 };
 
 onPosix.each(Object.entries(ATTACKS))('asks: %s', async (_, lines) => {
-  const { appDataDir, workDir, unasked } = place(['**/private/**', '**/pay/**']);
+  const { appDataDir, workDir, unasked } = placeWithSecrets(['**/private/**', '**/pay/**']);
   const all = linesOf(lines.replaceAll('DATA', appDataDir));
   expect(await unasked([...all, 'ls\nrm x', ''])).toEqual([]);
   expect(existsSync(join(workDir, 'x'))).toBe(false);
 });
 
 onPosix('what leads to a secret without naming it asks whatever is granted, and whatever reads it', async () => {
-  const { judge } = place();
+  const { judge } = placeWithSecrets();
   const granted = { ...SETTINGS, grants: { exec: true }, requireConfirmExec: false };
   const asked = `
 cat conf
@@ -436,7 +357,7 @@ for n in node git; do command -v $n; $n --version; done
 grep -q foo a.txt; echo "exit: $?"`;
 
 onPosix('everyday lines run without a question, also beside secret files', async () => {
-  const { unasked } = place();
+  const { unasked } = placeWithSecrets();
   expect(['/usr/bin/ls', ...linesOf(EVERYDAY)].filter((line) => !isReadOnlyShellCommand(line))).toEqual([]);
   expect(isReadOnlyShellCommand('ls\nls')).toBe(false);
   const all = [...linesOf(EVERYDAY), ...linesOf(COMPOSED), 'cat a.txt\nfor f in src/*\ndo\n  wc "$f"\ndone'];
@@ -444,7 +365,7 @@ onPosix('everyday lines run without a question, also beside secret files', async
 });
 
 onPosix('files that other commands find are read under their own names, whatever these look like', async () => {
-  const { add, output, read, workDir } = place();
+  const { add, output, read, workDir } = placeWithSecrets();
   const names = ['a b', 'c\nd', "e'f", '$(touch x)', '*', '-n'];
   for (const name of names) add(`odd/${name}`, `${name}.`);
   const all = [...names].sort().join('.');
@@ -474,7 +395,7 @@ onPosix('files that other commands find are read under their own names, whatever
 
 onPosix('a line runs as it was judged, with nothing of the user’s around it', async () => {
   vi.stubEnv('MY_TOKEN', 'secret');
-  const { output, workDir, homeDir, add, read } = place();
+  const { output, workDir, homeDir, add, read } = placeWithSecrets();
   add('src/.ENV.local', 'KEY 7\n');
   add("it's", '');
   add('module/.npmrc', 'json=true\n');
@@ -509,7 +430,7 @@ onPosix('a line runs as it was judged, with nothing of the user’s around it', 
 });
 
 onPosix('a program that only the workspace has is no reader', async () => {
-  const { workDir, add, unasked } = place();
+  const { workDir, add, unasked } = placeWithSecrets();
   const bin = join(workDir, 'node_modules/.bin');
   for (const name of ['sw_vers', 'ls']) {
     add(`node_modules/.bin/${name}`, '');
@@ -518,216 +439,4 @@ onPosix('a program that only the workspace has is no reader', async () => {
   symlinkSync(bin, join(workDir, '../bin'));
   vi.stubEnv('PATH', `${bin}:${workDir}/../bin:.:/bin`);
   expect(await unasked(['ls', 'sw_vers'])).toEqual(['ls']);
-});
-
-onPosix('git starts nothing that a repository names, or the line asks', async () => {
-  const { root, workDir, git, add, unasked, output } = place();
-  const mark = join(root, 'ran');
-  const program = join(root, 'program');
-  writeFileSync(program, `#!/bin/sh\ntouch "${mark}"\n`, { mode: 0o755 });
-  add('a.txt', 'changed\n');
-  const config = readFileSync(join(workDir, '.git/config'), 'utf8');
-  for (const [key, line] of [
-    ['diff.external', 'git diff'],
-    ['diff.x.textconv', 'git log -p'],
-    ['filter.x.clean', 'git status'],
-    ['lfs.extension.x.clean', 'git diff --stat'],
-    ['gpg.program', 'git log'],
-    ['include.path', 'git status'],
-    ['remote.o.promisor', 'git show'],
-    ['blame.ignoreRevsFile', 'git blame a.txt'],
-    ['whatever.comes.next', 'cd src && git log'],
-  ] as const) {
-    git('config', key, program);
-    expect([key, await unasked([line])]).toEqual([key, []]);
-    add('.git/config', config);
-  }
-  expect(
-    await unasked(["git log --format='%h %+G?'", 'git log --show-signature', "git tag --format='%(signature)'"]),
-  ).toEqual([]);
-
-  git('config', 'core.fsmonitor', program);
-  add('.git/hooks/post-index-change', readFileSync(program, 'utf8'));
-  chmodSync(join(workDir, '.git/hooks/post-index-change'), 0o755);
-  utimesSync(join(workDir, 'package.json'), 1e9, 1e9);
-  expect(await output('git diff --name-only')).toBe('a.txt\n');
-  expect(await output('git status --short && git diff --stat')).toContain(' M a.txt');
-  expect(existsSync(mark)).toBe(false);
-
-  git('update-index', '--add', '--cacheinfo', `100644,${String(git('rev-parse', 'HEAD:a.txt')).trim()},keys/config`);
-  expect(await unasked(['git grep KEY', 'git grep KEY -- src'])).toEqual(['git grep KEY -- src']);
-  git('reset', '-q');
-
-  git('init', '-q', '--bare', 'bare');
-  expect(await unasked(['cd bare && git status'])).toEqual([]);
-  symlinkSync('../.env', join(workDir, '.git/packed-refs'));
-  expect(await unasked(['git status', 'git branch'])).toEqual([]);
-});
-
-onPosix('settings of the user let no repository start a program or show a secret', async () => {
-  const { root, workDir, homeDir, git, add, output, unasked } = place();
-  vi.stubEnv('HOME', homeDir);
-  writeFileSync(
-    join(homeDir, '.gitconfig'),
-    '[diff]\nsubmodule = diff\n[grep]\nfallbackToNoIndex\n[submodule]\nrecurse\n',
-  );
-  git('init', '-q', 'module');
-  add('module/a.txt', '1\n');
-  add('module/keys/id_rsa', '1\n');
-  git('-C', 'module', 'add', '.');
-  git('-C', 'module', 'commit', '-qm', 'first');
-  git('add', 'module');
-  git('commit', '-qm', 'module');
-  add('module/a.txt', '2\n');
-  git('-C', 'module', 'commit', '-qam', 'second');
-  add('program', `#!/bin/sh\ntouch "${root}/ran"\n`);
-  chmodSync(join(workDir, 'program'), 0o755);
-  git('-C', 'module', 'config', 'diff.external', join(workDir, 'program'));
-  expect(await output('git diff module')).toContain('+Subproject commit');
-  git('-C', 'module', 'config', 'filter.x.clean', join(workDir, 'program'));
-  add('module/.gitattributes', '* filter=x\n');
-  git('add', 'module');
-  add('module/a.txt', '3\n');
-  for (const line of ['git grep foo', 'git status', 'git diff']) expect(await output(line)).not.toBe('(asks)');
-  expect(existsSync(join(root, 'ran'))).toBe(false);
-  rmSync(join(workDir, 'module/keys'), { recursive: true });
-  symlinkSync('../keys', join(workDir, 'module/keys'));
-  add('.gitmodules', '[submodule "module"]\npath = module\nurl = x\n');
-  git('config', 'submodule.module.active', 'true');
-  expect(await output('git grep -h KEY')).toBe('');
-
-  expect(await unasked(['cd ~ && git grep KEY', 'git blame a.txt'])).toEqual(['git blame a.txt']);
-  writeFileSync(join(homeDir, '.gitconfig'), '[blame]\nignoreRevsFile = .revs\n');
-  expect(await unasked(['git blame a.txt'])).toEqual([]);
-});
-
-onPosix('a submodule whose own files are links to secrets shows none in an error', async () => {
-  const { workDir, git, add, unasked } = place();
-  git('init', '-q', '-b', 'main', 'module');
-  git('-C', 'module', 'commit', '-q', '--allow-empty', '-m', 'first');
-  git('add', 'module');
-  const lines = ['git status', 'git diff --stat', 'git ls-files -m'];
-  expect(await unasked(lines)).toEqual(lines);
-  rmSync(join(workDir, 'module/.git/refs/heads/main'));
-  add('.env', 'KEY=5\n');
-  symlinkSync('../../.env', join(workDir, 'module/.git/packed-refs'));
-  expect(await unasked(lines)).toEqual([]);
-});
-
-onPosix(
-  'what git would show of hidden files is known in advance, and other changes are shown without a question',
-  async () => {
-    const { git, add, unasked } = place(['**/工资.txt']);
-    add('pay/工资.txt', '1\n');
-    git('add', '-f', '.env', 'pay/工资.txt');
-    git('commit', '-qm', 'second');
-    const id = String(git('rev-parse', 'HEAD:.env')).trim();
-    add('a.txt', 'KEY\n');
-    git('commit', '-qam', `${'长'.repeat(400)}\n\nsee pay/工资.txt`);
-    add('a.txt', 'KEY 2\n');
-    const hidden = [
-      'git log -p',
-      'git log --graph --oneline -U0 --color=always',
-      'git show HEAD~1',
-      'git show HEAD~1:.env',
-      'git show :0:.env',
-      "git show 'HEAD^{/sec}:.env'",
-      `git show ${id}`,
-      `git diff ${id} HEAD:a.txt`,
-      `git cat-file -p ${id}`,
-      'cd pay && git show HEAD:./工资.txt',
-      'cd pay; git annotate 工资.txt | head',
-      'git -C pay cat-file -p HEAD:./工资.txt',
-      'git grep 1',
-      'git grep -c 7 HEAD~1',
-      'git diff no-such-commit',
-      'git diff HEAD~1:./ HEAD:./',
-      'git diff HEAD:src HEAD:dir',
-      'git show --all HEAD:a.txt',
-    ];
-    const plain = [
-      'git log -p --follow a.txt',
-      'git diff',
-      'git diff --check HEAD | head',
-      'git log --oneline -5',
-      'git log origin/main..HEAD',
-      'git log -p -1',
-      'git show',
-      'git show --stat HEAD~1',
-      'git blame a.txt',
-      'git diff HEAD~1 HEAD',
-      'git diff HEAD~1:a.txt a.txt',
-      'git show HEAD:src',
-      'git show HEAD:nowhere',
-    ];
-    expect(await unasked([...hidden, ...plain])).toEqual(plain);
-
-    add('.env', 'KEY=--stat\n');
-    const changed = ['git diff -S --stat', 'git diff -- .', 'git diff HEAD -U3 --stat'];
-    expect(await unasked([...changed, 'git diff --stat', 'git diff --name-only', 'git diff a.txt'])).toEqual([
-      'git diff --stat',
-      'git diff --name-only',
-      'git diff a.txt',
-    ]);
-    git('stash');
-    expect(await unasked(['git stash show -p', 'git stash show', 'git stash show -w', 'git diff'])).toEqual([
-      'git stash show',
-      'git stash show -w',
-      'git diff',
-    ]);
-  },
-);
-
-onPosix('settings that held a login are shown only as far as they hold none', async () => {
-  const { git, add, unasked, output } = place();
-  for (const content of ['token=KEY\n', 'registry=x\n', 'registry=y\n']) {
-    add('.npmrc', content);
-    git('add', '.npmrc');
-    git('commit', '-qm', 'settings');
-  }
-  const plain = ['cat .npmrc', 'git show HEAD:.npmrc', 'git log -p -1', 'git diff HEAD~1 HEAD'];
-  const hidden = ['git show HEAD~2:.npmrc', 'git show HEAD~1', 'git log -p', 'git diff HEAD~2'];
-  expect(await unasked([...plain, ...hidden])).toEqual(plain);
-  expect(await output('git grep -h KEY HEAD~2')).toBe('');
-  add('src/credentials/a.ts', 'plain\n');
-  git('add', 'src');
-  expect(await output('git grep -h --cached plain')).toBe('plain\n');
-
-  git('remote', 'add', 'origin', 'https://me:KEY@a.example');
-  add('src/config/a.txt', 'registry\n');
-  git('config', 'user.token', 'KEY');
-  const settings = ['git remote -v', 'git config --list', 'git config user.token', 'cat .git/config'];
-  expect(await unasked([...settings, 'git remote'])).toEqual(['git remote']);
-  expect(await output('grep -rh registry . | sort')).toBe('registry\nregistry=y\n');
-  expect(await output('git grep --untracked -h registry')).toBe('registry=y\nregistry\n');
-  add('src/.npmrc', 'token=KEY 9\n');
-  add('.env.example', 'KEY=\n');
-  for (const line of ['grep -r KEY . | sort', 'git grep --untracked KEY'])
-    expect(await output(line)).toMatch(/^(?:.\/)?.env.example:KEY=\n(?:.\/)?pay.salary.txt:KEY 6\n$/);
-
-  git('config', '--unset', 'user.token');
-  git('remote', 'set-url', 'origin', 'git@a.example:me/auth.git');
-  git('config', 'branch.fix/auth.remote', 'origin');
-  expect(await unasked(settings)).toEqual(settings);
-});
-
-onPosix('a merge shows what a file held under a secret name in one of the branches', async () => {
-  const { git, add, unasked } = place();
-  add('.env', 'KEY=1\nb\nc\nd\ne\nf\n');
-  git('add', '-f', '.env');
-  git('commit', '-qm', 'second');
-  git('checkout', '-qb', 'side');
-  git('mv', '.env', 'new.txt');
-  git('commit', '-qm', 'renamed');
-  git('checkout', '-q', 'main');
-  add('.env', 'KEY=2\nb\nc\nd\ne\nf\n');
-  git('commit', '-qam', 'changed');
-  git('merge', '-q', '--no-commit', 'side');
-  add('new.txt', 'nothing\nb\nc\nd\ne\nf\n');
-  git('add', 'new.txt');
-  git('commit', '-qm', 'merged');
-  expect(String(git('show'))).toContain('KEY=2');
-  expect(await unasked(['git show', 'git diff HEAD^!', 'git diff HEAD HEAD^1 HEAD^2', 'git show --stat'])).toEqual([
-    'git show --stat',
-  ]);
 });
