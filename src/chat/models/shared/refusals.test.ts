@@ -115,16 +115,22 @@ test.each(cases)(
 
 test('a stop does not wait for the names of other models', async () => {
   const stop = new AbortController();
+  let reason: unknown;
   const slowList: typeof fetch = (url, init) => {
     if (init?.method !== 'GET') return fetch(url, init);
     queueMicrotask(() => stop.abort());
-    return new Promise((_, fail) => init.signal?.addEventListener('abort', () => fail(init.signal!.reason)));
+    const { signal } = init;
+    return new Promise((_, fail) =>
+      signal!.addEventListener('abort', () => {
+        reason = signal!.reason;
+        fail(reason);
+      }),
+    );
   };
   server.answer({ status: 404, body: { error: { code: 'model_not_found' } } });
-  const begin = performance.now();
   const call = { endpoint: endpoint(), body: question };
   await expect(new ModelClient({ fetch: slowList, book() {} }).stream(call, { signal: stop.signal })).rejects.toThrow();
-  expect(performance.now() - begin).toBeLessThan(4000);
+  expect(reason).toBe(stop.signal.reason);
 });
 
 test('a stream that broke is asked for as a stream again', async () => {
