@@ -54,7 +54,7 @@ export const SECRET_PLACES = {
   ].flatMap((line) => line.split(', ')),
 };
 
-export type Secrecy = keyof typeof SECRET_PLACES;
+type Secrecy = keyof typeof SECRET_PLACES;
 
 const EXAMPLE_NAME = '(?:example|sample|template|tmpl|tpl|dist|defaults?|schema)';
 /** They show what a real one needs, and hold nothing. */
