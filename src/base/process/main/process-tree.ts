@@ -18,6 +18,7 @@ function killOnWindows(pid: number): void {
 
 /** That of a leader, and those that its tree has begun: a shell that somebody types into gives each line one of its own. */
 function groupsOf(leader: number): number[] {
+  if (isWindows) return [leader];
   const columns = ['pid=', 'ppid=', 'pgid='].flatMap((name) => ['-o', name]);
   // At once: whoever is to end must not go on meanwhile.
   const { stdout } = spawnSync('ps', ['-A', ...columns], { encoding: 'utf8', timeout: QUIT_PATIENCE_MS });
@@ -67,15 +68,17 @@ export class ProcessGroup {
   async end(patienceMs = PATIENCE_MS): Promise<void> {
     const { pid } = this;
     const isAlive = (group: number): boolean => (isWindows ? !this.hasExited() : signal(-group, 0));
-    if (!pid || !isAlive(pid)) return;
-    running.add(this);
+    if (!pid) return;
     // Once a parent has gone, nobody knows its children.
-    let groups = isWindows ? [pid] : groupsOf(pid);
+    let groups = isAlive(pid) ? groupsOf(pid) : [];
+    // Also one that has begun just now and leads no group yet.
+    this.hangUp?.();
+    if (groups.length === 0) return;
+    running.add(this);
     const kill = (name: NodeJS.Signals): void => {
       if (isWindows) killOnWindows(pid);
       else for (const group of groups) signal(-group, name);
     };
-    this.hangUp?.();
     kill('SIGTERM');
     for (let waited = 0; waited < patienceMs && groups.length > 0; waited += LOOK_AGAIN_MS) {
       await pause(LOOK_AGAIN_MS);

@@ -81,17 +81,28 @@ onUnix(
   },
 );
 
+/** Programs with this word in their command line. */
+async function marked(mark: string): Promise<string[]> {
+  const { out } = await runProgram('ps', ['-A', '-o', 'args=']);
+  return out.split('\n').filter((line) => line.includes(mark));
+}
+
 onUnix('jobs of a shell end with it, also those that want to hear of no end', async () => {
   const mark = `job-${process.pid}`;
-  const left = async (): Promise<string[]> => {
-    const { out } = await runProgram('ps', ['-A', '-o', 'args=']);
-    return out.split('\n').filter((line) => line.includes(mark));
-  };
   // As at a prompt, each job gets a group of its own.
   await spawn(`set -m; sh -c 'trap "" HUP TERM; while :; do sleep 0.1; done; : ${mark}' & wait`);
-  await expect.poll(left).toHaveLength(2);
+  await expect.poll(() => marked(mark)).toHaveLength(2);
   reapIdleSessions(Number.POSITIVE_INFINITY);
-  await expect.poll(left, { timeout: 10_000 }).toEqual([]);
+  await expect.poll(() => marked(mark), { timeout: 10_000 }).toEqual([]);
+});
+
+onUnix('a program that is stopped before it has quite begun ends, too', async () => {
+  const mark = `young-${process.pid}`;
+  for (let i = 0; i < 40; i++) {
+    await spawn(`: ${mark}; while :; do sleep 1; done`);
+    reapIdleSessions(Number.POSITIVE_INFINITY);
+  }
+  await expect.poll(() => marked(mark), { timeout: 10_000 }).toEqual([]);
 });
 
 onUnix('of endless output the beginning is kept, whatever is read in between', async () => {
