@@ -20,6 +20,6 @@ export function refuseFolderName(path: string): void {
 /** Throws for a path that leaves the workspace. */
 export function safeResolve(workDir: string, targetPath: string): string {
   const path = resolve(workDir, targetPath);
-  if (!isInsideWorkDir(path, workDir)) throw new Error('路径必须在工作区内');
+  if (!isInsideWorkDir(path, resolve(workDir))) throw new Error('路径必须在工作区内');
   return path;
 }
