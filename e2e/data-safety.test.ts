@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { DEFAULT_PERSONA } from '../src/chat/context/shared/persona';
@@ -97,6 +97,22 @@ test('who clears the data to give the computer away leaves nothing that comes ba
     now: NOW,
   });
   const { page, userData } = app;
+  const task = [
+    { type: 'meta', taskId: 't', prompt: '整理秘密' },
+    { type: 'turn', turn: 1, ts: NOW.getTime(), messages: [{}] },
+  ];
+  const ofAgent = {
+    'agent-sessions/t.archive.jsonl': task.map((line) => `${JSON.stringify(line)}\n`).join(''),
+    'experience/a.md': '秘密',
+    'mcp-config.json': '{"mcpServers":{"github":{"command":"npx","env":{"TOKEN":"秘密"}}}}',
+    'LORWEN.md': '秘密',
+  };
+  for (const [name, text] of Object.entries(ofAgent)) {
+    mkdirSync(dirname(join(userData, name)), { recursive: true });
+    writeFileSync(join(userData, name), text);
+  }
+  const interrupted = () => page.evaluate(() => window.lorwen.ipc.invoke('agent-list-resumable-sessions'));
+  expect(await interrupted()).toMatchObject({ sessions: [{ prompt: '整理秘密' }] });
   const port = await page.evaluate(async () => {
     const { ipc } = window.lorwen;
     await ipc.invoke('persona-save', '你是我的秘密朋友');
@@ -123,6 +139,9 @@ test('who clears the data to give the computer away leaves nothing that comes ba
     return { entries, persona: (await ipc.invoke('persona-load')).content };
   });
   expect(left).toEqual({ entries: [], persona: DEFAULT_PERSONA });
+  expect(await interrupted()).toMatchObject({ sessions: [] });
+  const held = Object.keys(ofAgent).filter((name) => existsSync(join(userData, name)));
+  expect(held.map((name) => readFileSync(join(userData, name), 'utf8')).join()).not.toContain('秘密');
   await app.remove();
 });
 

@@ -24,7 +24,8 @@ export function registerMemory(context: MainContext): void {
   life.onClear.push({
     name: 'Agent 的记忆',
     async clear() {
-      await rm(memoryDir, { recursive: true, force: true, maxRetries: 5 });
+      for (const name of ['memory', 'experience', 'cron-job-memory', 'mcp-memory.jsonl'])
+        await rm(join(userData, name), { recursive: true, force: true, maxRetries: 5 });
       (await import('./facts/fact-store')).clearFactStoreCache();
     },
   });

@@ -1,11 +1,15 @@
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { errorMessage, recordOf } from '../../../base/data/shared/objects';
+import { removeFileSync } from '../../../base/files/main/atomic';
 import { removeLeftOvers } from '../../../base/files/main/user-file';
 import { notOk } from '../../../shell/bridge/shared/failures';
 import type { MainContext } from '../../../shell/start/main/context';
+import { getArchiveDir } from '../../loop/main/archive';
 import { isInsideApprovedWorkspace } from '../../security/main/workspace-trust';
 import { toolUsed } from '../../tools/main/tool-used';
 import { classifyToolCall, UsageLedger } from '../../tools/main/usage-ledger';
+import { guidelinesFile, seedGuidelines } from './guidelines';
 import { TaskHost } from './task-host';
 
 const TIDY_AFTER_MS = 30_000;
@@ -42,10 +46,18 @@ export function registerAgentTasks(context: MainContext): void {
   registerArchives(context, host);
   registerBackups(context);
   registerUsage(context);
+  life.onClear.push({ name: 'Agent 的任务和准则', clear: () => clearTasks(context) });
   const failed = (error: unknown): void => log.warn('[main] 清理残留文件失败:', errorMessage(error));
   removeLeftOvers(join(context.userData, 'agent-unfinished')).catch(failed);
   const timer = setTimeout(() => void tidyUp(context), TIDY_AFTER_MS).unref();
   life.onQuit.push(() => clearTimeout(timer));
+}
+
+/** The next user is offered no task of this one, and tells the agent about themselves. */
+async function clearTasks(context: MainContext): Promise<void> {
+  await rm(getArchiveDir(context), { recursive: true, force: true, maxRetries: 5 });
+  removeFileSync(guidelinesFile(context.userData));
+  seedGuidelines(context);
 }
 
 function registerArchives(context: MainContext, host: TaskHost): void {

@@ -50,7 +50,7 @@ async function unreadableIn(text: string): Promise<string[]> {
   return (await bridge?.ipc.invoke('check-import', text))?.unreadable ?? [];
 }
 
-const CLEAR_QUESTION = `确定要清空所有数据吗？日记、账单、聊天和设置以后还能用备份恢复；人格模板、敏感条目、Agent 的记忆和手机配对不在备份里，清掉就没有了。
+const CLEAR_QUESTION = `确定要清空所有数据吗？日记、账单、聊天和设置以后还能用备份恢复；人格模板、敏感条目、手机配对、MCP 服务，还有 Agent 的记忆、准则和没做完的任务不在备份里，清掉就没有了。
 
 电脑要送人或卖掉的话，请把备份也删除。`;
 
