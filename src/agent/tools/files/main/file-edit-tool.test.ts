@@ -90,7 +90,7 @@ test.each<[string, before: string, old: string, now: string, after: string]>([
   expect((await edit(before, old, now)).after.toString()).toBe(after);
 });
 
-test.each<[string, before: string | Uint8Array, old: string, now: string, error: string, more?: object]>([
+test.each<[string, before: string | Uint8Array, old: string, now: string, error: string | RegExp, more?: object]>([
   ['a text found twice', 'a a', 'a', 'b', '找到 2 处匹配，但 replace_all=false。'],
   ['a text that overlaps itself', '}\n}\n}\n', '}\n}\n', '}\na\n}\n', '找到 2 处匹配'],
   ['two that differ', '  a\n    a', ' a ', 'b', '宽松匹配（line_trimmed）找到 2 处不同候选'],
@@ -114,6 +114,7 @@ test.each<[string, before: string | Uint8Array, old: string, now: string, error:
   ['lines that would lose their indentation', 'if\n    a\n', 'a', 'a\nb', '原文是:\nif\n    a\n'],
   ['other quotes, blanks and signs', 'x\n„a“,\u00A0b…', '"a", b...', 'c', '原文是:\nx\n„a“,\u00A0b…\n'],
   ['other columns of a table', '| a   | b |\n| --- | - |', '| a | b |\n|---|---|', 'c', '原文是:\n| a   | b |\n'],
+  ['part of a word', 'about', 'out;', 'c', /^未找到要替换的文本:\nout;$/],
   ['entities', '<p>Don&apos;t&nbsp;go</p>', "<p>Don't go</p>", 'c', '原文是:\n<p>Don&apos;t&nbsp;go</p>\n'],
   ['lines that only the file tells apart', '  }\n}\nx', '}\n}\nx ', '}\nx ', '未找到'],
   ['lines that may have got a block of their own', '    a\n    b', '  a\n  b', '  try:\n    a\n    b', '未找到'],
@@ -126,7 +127,7 @@ test.each<[string, before: string | Uint8Array, old: string, now: string, error:
   ['a new file over one with text', 'a', '', 'b', '无法创建新文件：文件已存在且非空'],
 ])('refuses %s and leaves the file alone', async (_, before, old, now, error, more) => {
   const result = await edit(before, old, now, more);
-  expect(result.error).toContain(error);
+  expect(result.error).toMatch(error);
   expect(result.after).toEqual(Buffer.from(before));
 });
 

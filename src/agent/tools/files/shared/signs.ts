@@ -28,13 +28,14 @@ const NO_WORD = String.raw`(?:[^\p{L}\p{N}\\&]|\\[a-z]?|&(?:#?\w+;)?)`;
 /** Enough to tell a place; an expression of a whole file's words would be too large. */
 const MAX_WORDS = 200;
 
-/** The first stretch that has the words of a search, whatever stands between them. */
+/** The first stretch that has the whole words of a search, whatever stands between them. */
 export function withSameWords(content: string, search: string): string | undefined {
   const words = search
     .split(new RegExp(`${NO_WORD}+`, 'u'))
     .filter(Boolean)
     .slice(0, MAX_WORDS);
-  return words.length > 0 ? new RegExp(words.join(`${NO_WORD}{0,100}`), 'u').exec(content)?.[0] : undefined;
+  const stretch = new RegExp(`(?<!\\w)${words.join(`${NO_WORD}{0,100}`)}(?!\\w)`, 'u');
+  return words.length > 0 ? stretch.exec(content)?.[0] : undefined;
 }
 
 const KINDS = [/(["'‘’“”])/, /([<>]|&(?:(?:lt|gt|amp);)?)/];
