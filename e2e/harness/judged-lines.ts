@@ -1,7 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { test } from 'vitest';
 import { Judge } from '../../src/agent/loop/main/judge';
 import { rulesOfLevel } from '../../src/agent/security/main/rules/presets';
 import { RuleEngine } from '../../src/agent/security/main/rules/rule-engine';
@@ -9,9 +8,6 @@ import { execCommandAsync } from '../../src/agent/tools/shell/main/shell-command
 import { repository } from './tool-run';
 
 export const SETTINGS = { grants: {}, requireConfirmWrite: true, requireConfirmExec: true, headless: false };
-
-/** The lines are for `sh`, and Windows has no pipes among its files. */
-export const onPosix: ReturnType<typeof test.runIf> = test.runIf(process.platform !== 'win32');
 
 /** A workspace with the usual secrets in and around it. `denied`: what the user's rules keep from the agent. */
 export function placeWithSecrets(denied: string[] = []) {

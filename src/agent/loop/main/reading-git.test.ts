@@ -1,9 +1,12 @@
 import { chmodSync, existsSync, readFileSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, expect, vi } from 'vitest';
-import { onPosix, placeWithSecrets } from '../../../../e2e/harness/judged-lines';
+import { afterEach, expect, test, vi } from 'vitest';
+import { placeWithSecrets } from '../../../../e2e/harness/judged-lines';
 
 afterEach(() => vi.unstubAllEnvs());
+
+/** The lines are for `sh`, and Windows has no pipes among its files. */
+const onPosix = test.runIf(process.platform !== 'win32');
 
 onPosix('git starts nothing that a repository names, or the line asks', async () => {
   const { root, workDir, git, add, unasked, output } = placeWithSecrets();

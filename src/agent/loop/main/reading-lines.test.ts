@@ -1,12 +1,15 @@
 import { chmodSync, existsSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, expect, vi } from 'vitest';
-import { onPosix, placeWithSecrets, SETTINGS } from '../../../../e2e/harness/judged-lines';
+import { afterEach, expect, test, vi } from 'vitest';
+import { placeWithSecrets, SETTINGS } from '../../../../e2e/harness/judged-lines';
 import { isReadOnlyShellCommand } from '../../security/main/reading/read-only';
 import { guardedLine } from '../../security/main/reading/reading';
 import { execCommandAsync } from '../../tools/shell/main/shell-command';
 
 afterEach(() => vi.unstubAllEnvs());
+
+/** The lines are for `sh`, and Windows has no pipes among its files. */
+const onPosix = test.runIf(process.platform !== 'win32');
 
 const linesOf = (text: string): string[] => text.trim().split('\n');
 
