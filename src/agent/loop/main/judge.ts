@@ -108,7 +108,7 @@ export class Judge {
     // Where letter case doesn't matter, the real path has that of the rules.
     return [...new Set([path, canonicalPath!])].some((name) => {
       if (!isOnlyNamed && keepsLogin(name)) return true;
-      const rule = rules?.evaluateFile(name, 'read', homeDir ? { level, homeDir } : { level });
+      const rule = rules?.evaluateFile(name, 'read', { level, homeDir });
       return rule?.action === 'ask' || rule?.action === 'deny';
     });
   }
@@ -150,7 +150,10 @@ export class Judge {
   /** Nobody knows what the tools of a server do with the names that they get. */
   private namesSecret(args: JsonRecord): boolean {
     const texts: string[] = [];
-    mapStrings(args, (text) => String(texts.push(text)));
+    mapStrings(args, (text) => {
+      texts.push(text);
+      return text;
+    });
     return texts.map((text) => pathOfAddress(text)).some((name) => this.isLogin(name) || this.leadsToHidden(name));
   }
 
@@ -203,7 +206,7 @@ export class Judge {
       network: () => rules.evaluateNetwork(target),
       file: () => {
         const { level } = this.checkTarget(target, operation);
-        return rules.evaluateFile(target, operation, homeDir ? { level, homeDir } : { level });
+        return rules.evaluateFile(target, operation, { level, homeDir });
       },
     }[category]();
     const source = rules.getData()[category].rules.find(({ id }) => id === verdict?.ruleId)?.source;

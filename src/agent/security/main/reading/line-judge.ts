@@ -31,7 +31,7 @@ const BUILT_IN = /^(?:echo|printf|pwd|test|\[|true|false)$/;
 export class Findings {
   /** It shows something that the agent mustn't see. */
   hidden = false;
-  /** What they would be without the options that leave out secrets. */
+  /** Those that lie near secrets: their words as written, and `ours`, which leave the secrets out. */
   readonly searches: { program: string; args: string[]; ours: string[]; folder: string }[] = [];
   commands = 0;
   gitCalls = 0;

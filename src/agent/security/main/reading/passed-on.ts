@@ -113,7 +113,7 @@ async function packsSecrets({ name, words }: StartedProgram, folder: string, lin
     /^-?\w*[xt]/.test(texts[0] ?? '') || texts.some((text) => /^-\w*[xt]|^--(?:extract|get|list)$/.test(text));
   const leaves = COPIES.test(name) && texts.some((text) => /^[\w.@-]+:/.test(text));
   if (!(PACKS.test(name) || leaves) || (name === 'tar' && unpacks)) return false;
-  const left = texts.some((text) => /^-(?:-exclude|x$)/.test(text)) ? texts.join(' ') : '';
+  const excluded = texts.some((text) => /^-(?:-exclude|x$)/.test(text)) ? texts.join(' ') : '';
   let base = folder;
   for (const [at, text] of texts.entries()) {
     const place = resolve(base, text.replace(/^~(?=\/|$)/, line.sight.homeDir));
@@ -121,7 +121,7 @@ async function packsSecrets({ name, words }: StartedProgram, folder: string, lin
     if (isBase) base = place;
     const isPacked = !isBase && !text.startsWith('-') && (await stat(place).catch(() => null))?.isDirectory();
     const secrets = isPacked ? await secretsBelow(place, false, line.env, line.sight) : [];
-    if (!secrets || secrets.some((secret) => !left.includes(secret.place))) return true;
+    if (!secrets || secrets.some((secret) => !excluded.includes(secret.place))) return true;
   }
   return false;
 }
