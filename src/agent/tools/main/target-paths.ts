@@ -1,6 +1,7 @@
-import { lstat, readdir } from 'node:fs/promises';
+import { lstat } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import type { JsonRecord } from '../../../base/data/shared/objects';
+import { entriesBelow } from '../../../base/files/main/folder-entries';
 import { isPathInside } from '../../../base/files/main/paths';
 import { NODE_FILES, resolveRealPath } from '../../../base/files/main/real-path';
 import { eachWithBreaks } from '../../../base/process/main/breaks';
@@ -38,7 +39,9 @@ export async function targetPaths(tool: string, args: JsonRecord, context: ToolC
   const workDir = resolveRealPath(context.workDir) ?? context.workDir;
   if (!gone || gone.path === workDir || !isPathInside(gone.path, workDir)) return real;
   const destination = real.find((target) => target.operation === 'write')?.path;
-  const paths = (await entriesBelow(gone.path)).map(({ path }) => path);
+  // A link goes without what lies behind it.
+  const isFolder = (await lstat(gone.path).catch(() => null))?.isDirectory();
+  const paths = isFolder ? (await entriesBelow(gone.path)).map(({ path }) => path) : [];
   const placeOf = (path: string): string => destination + path.slice(gone.path.length);
   return [
     ...real.map((target) => (target === gone && destination ? { ...target, movedTo: destination } : target)),
@@ -76,22 +79,4 @@ export function realTarget({ path, ...target }: TargetPath, guard: PathGuard): T
   const entry = join(folder, basename(path));
   // What is no link gets the letters that it has on the disk, whatever case was written.
   return { ...target, path: NODE_FILES.isLink(entry) ? entry : (realPath(entry) ?? entry) };
-}
-
-/** All files and links at any depth; none below what is no folder, or can't be listed. */
-export const filesBelow = async (folder: string): Promise<string[]> =>
-  (await entriesBelow(folder)).filter(({ isFolder }) => !isFolder).map(({ path }) => path);
-
-async function entriesBelow(folder: string): Promise<{ path: string; isFolder: boolean }[]> {
-  if (!(await lstat(folder).catch(() => null))?.isDirectory()) return [];
-  const entries: { path: string; isFolder: boolean }[] = [];
-  const folders = [folder];
-  for (const current of folders)
-    for (const entry of await readdir(current, { withFileTypes: true }).catch(() => [])) {
-      const path = join(current, entry.name);
-      const isFolder = entry.isDirectory();
-      entries.push({ path, isFolder });
-      if (isFolder) folders.push(path);
-    }
-  return entries;
 }

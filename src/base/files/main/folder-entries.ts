@@ -1,4 +1,6 @@
 import { type Dirent, readdirSync } from 'node:fs';
+import { readdir } from 'node:fs/promises';
+import { join } from 'node:path';
 
 /** What a folder holds; nothing for one that can't be listed. */
 export function entriesOf(folder: string): Dirent[] {
@@ -8,3 +10,25 @@ export function entriesOf(folder: string): Dirent[] {
     return [];
   }
 }
+
+/** All that lies below a folder, at any depth. No link is followed. Rejects once the limit is reached. */
+export async function entriesBelow(
+  folder: string,
+  limit?: AbortSignal,
+): Promise<{ path: string; isFolder: boolean }[]> {
+  const entries: { path: string; isFolder: boolean }[] = [];
+  const folders = [folder];
+  for (const current of folders) {
+    limit?.throwIfAborted();
+    for (const entry of await readdir(current, { withFileTypes: true }).catch(() => [])) {
+      const path = join(current, entry.name);
+      const isFolder = entry.isDirectory();
+      entries.push({ path, isFolder });
+      if (isFolder) folders.push(path);
+    }
+  }
+  return entries;
+}
+
+export const filesBelow = async (folder: string, limit?: AbortSignal): Promise<string[]> =>
+  (await entriesBelow(folder, limit)).filter(({ isFolder }) => !isFolder).map(({ path }) => path);

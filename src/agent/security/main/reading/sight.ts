@@ -1,6 +1,7 @@
 import { readdir, readlink, stat } from 'node:fs/promises';
 import { join, posix, resolve } from 'node:path';
 import { setImmediate as pause } from 'node:timers/promises';
+import { filesBelow } from '../../../../base/files/main/folder-entries';
 import { eachWithBreaks } from '../../../../base/process/main/breaks';
 import { type Secret, secretIn } from '../../shared/secret-files';
 import { shellOf } from './line-parts';
@@ -129,7 +130,7 @@ export async function secretsBelow(
   sight: Sight,
 ): Promise<Secret[] | null> {
   if (sight.platform === 'win32') {
-    const files = await filesBelow(folder);
+    const files = await listedBelow(folder);
     return files && secretsAmong(files, sight);
   }
   const options = { env, timeoutMs: LISTING_MS, maxBytes: MAX_LISTING };
@@ -137,18 +138,9 @@ export async function secretsBelow(
   return listed && secretsAmong(listed.out.split('\0'), sight);
 }
 
-/** For Windows, which has no `find`. null: it took too long. */
-export async function filesBelow(folder: string): Promise<string[] | null> {
-  const limit = AbortSignal.timeout(LISTING_MS);
-  const folders = [folder];
-  const files: string[] = [];
-  for (const current of folders) {
-    if (limit.aborted) return null;
-    for (const entry of await readdir(current, { withFileTypes: true }).catch(() => []))
-      (entry.isDirectory() ? folders : files).push(join(current, entry.name));
-  }
-  return files;
-}
+/** For Windows, which has no `find`. null: it takes too long. */
+export const listedBelow = (folder: string): Promise<string[] | null> =>
+  filesBelow(folder, AbortSignal.timeout(LISTING_MS)).catch(() => null);
 
 /** The secrets to which some paths lead. */
 export async function secretsAmong(paths: readonly string[], sight: Sight): Promise<Secret[]> {

@@ -6,7 +6,7 @@ import { secretIn } from '../../shared/secret-files';
 import type { ShellCommand } from '../../shared/shell-line';
 import { startedPrograms } from '../../shared/started-programs';
 import { matchFilePattern } from '../rules/patterns';
-import { filesBelow, type Sight } from './sight';
+import { listedBelow, type Sight } from './sight';
 
 /** They show or pack what stands in the files that fit a pattern. */
 const READS = nameSet('type more find findstr fc get-content gc cat select-string sls tar 7z compress-archive');
@@ -51,7 +51,7 @@ async function secretsFitting(
 ): Promise<string[] | null> {
   const place = resolve(folder, win32.dirname(pattern));
   const files = isDeep
-    ? await filesBelow(place)
+    ? await listedBelow(place)
     : (await readdir(place).catch(() => [])).map((name) => join(place, name));
   // "*.*" fits all names, too.
   const wanted = win32.basename(pattern).replace(/\.\*$/, '*');

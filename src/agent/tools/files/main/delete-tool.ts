@@ -1,9 +1,9 @@
 import { lstat, rm } from 'node:fs/promises';
 import { errorMessage } from '../../../../base/data/shared/objects';
+import { filesBelow } from '../../../../base/files/main/folder-entries';
 import { NoTrashError } from '../../../../shell/host/main/trash';
 import type { ToolContext } from '../../main/context';
 import { guardedEntry } from '../../main/guarded-path';
-import { filesBelow } from '../../main/target-paths';
 import { toolClass } from '../../main/tool';
 
 export const DeleteTool = toolClass({
