@@ -17,6 +17,7 @@ import { OP_LABELS } from '../../security/shared/path-denials';
 import { secretIn } from '../../security/shared/secret-files';
 import { coreFilesFitting } from '../../tools/main/core-files-fitting';
 import { realTarget, type TargetPath } from '../../tools/main/target-paths';
+import { getToolMeta } from '../../tools/shared/tool-meta';
 import { type Refusal, refusalOfCommand } from '../../tools/shell/main/command-refusal';
 import { classifyOperation, type OperationState, type RuleAnswer, type Verdict } from './operation';
 
@@ -32,9 +33,6 @@ interface JudgeOptions {
   platform?: string;
   homeDir?: string;
 }
-
-/** They tell of files without a look into them. */
-const ONLY_NAMES: ReadonlySet<string> = new Set(['file_stat', 'file_list', 'glob']);
 
 /** Says what happens with each call of one run. Nobody hears of what it finds out. */
 export class Judge {
@@ -88,7 +86,7 @@ export class Judge {
       showsSecrets: () =>
         reading?.hidden ||
         (typeof args.command === 'string' && !reads && this.namesHidden(args.command, platform)) ||
-        (!ONLY_NAMES.has(tool) && targets.some(({ path }) => kindOf(path) !== 'folder' && keepsLogin(path))) ||
+        (!getToolMeta(tool)?.onlyNames && targets.some(({ path }) => kindOf(path) !== 'folder' && keepsLogin(path))) ||
         (/^mcp__/i.test(tool) && this.namesSecret(args)),
       refusalOfPath: (target) => this.refusalOfPath(target),
       refusalOfCommand: (command) => refusalOfCommand(command, this.guard, this.commandRule(command)),

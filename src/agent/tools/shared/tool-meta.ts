@@ -12,6 +12,8 @@ interface ToolMeta extends ToolFlags {
 }
 
 interface ToolFlags {
+  /** Tells of files without a look into them. */
+  onlyNames?: true;
   /** Only reads and keeps no state: may run beside its like. */
   parallelSafe?: true;
   /** A successful result may be given again for the same call. */
@@ -45,6 +47,7 @@ const WRITE: Class = { category: 'write', risk: 'medium', reason: '会修改或�
 const EXEC: Class = { category: 'exec', risk: 'medium', reason: '会执行终端命令' };
 const PINS = MEMORY('管理Lorwen的长期记忆档案，不影响工作区文件');
 
+const onlyNames = true;
 const parallelSafe = true;
 const cacheable = true;
 const invalidatesCache = true;
@@ -59,14 +62,14 @@ const needsUser = true;
 const ROWS: Record<string, ToolMeta> = {
   file_read: { ...READ, label: '读取文件', parallelSafe, cacheable, clearable },
   read: { ...READ, parallelSafe, clearable },
-  file_list: { ...READ, label: '查看目录', parallelSafe, clearable },
-  list: { ...READ, parallelSafe, clearable },
+  file_list: { ...READ, label: '查看目录', onlyNames, parallelSafe, clearable },
+  list: { ...READ, onlyNames, parallelSafe, clearable },
   file_search: { ...READ, label: '搜索内容', parallelSafe, cacheable, clearable },
   search: { ...READ, parallelSafe, clearable },
-  glob: { ...READ, label: '搜索文件', parallelSafe, cacheable, clearable },
+  glob: { ...READ, label: '搜索文件', onlyNames, parallelSafe, cacheable, clearable },
   grep: { ...READ, label: '正则搜索', parallelSafe, cacheable, clearable },
-  file_stat: { ...READ, parallelSafe, cacheable },
-  stat: { ...READ, parallelSafe },
+  file_stat: { ...READ, onlyNames, parallelSafe, cacheable },
+  stat: { ...READ, onlyNames, parallelSafe },
   read_app_data: { ...READ, parallelSafe, mainOnly },
   list_app_data_keys: { ...READ, parallelSafe, mainOnly },
   git_status: { ...READ, parallelSafe, clearable },
