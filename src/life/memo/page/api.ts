@@ -1,4 +1,5 @@
 import type * as diaryRules from '../shared/diaries';
+import type * as dueDays from '../shared/due-days';
 import type * as taskRules from '../shared/tasks';
 import type * as editor from './diary-editor';
 import type * as diaryList from './diary-list';
@@ -17,7 +18,8 @@ declare module '../../../shell/modules/page/modules' {
       Pick<typeof editor, 'openDiaryEditModal'>,
       Pick<typeof preview, 'showDiaryPreview' | 'showDiaryPreviewById'>,
       Pick<typeof diaryRules, 'isPetDiary'>,
-      Pick<typeof taskRules, 'calcNextDueDate' | 'isTaskOverdue' | 'isTaskDueToday'>,
+      Pick<typeof dueDays, 'calcNextDueDate'>,
+      Pick<typeof taskRules, 'isTaskOverdue' | 'isTaskDueToday'>,
       Pick<
         typeof tasks,
         'getTasks' | 'addTask' | 'toggleTask' | 'deleteTask' | 'clearCompletedTasks' | 'generateOverdueRecurringTasks'

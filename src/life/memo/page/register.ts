@@ -1,7 +1,8 @@
 import { registerLater } from '../../../shell/modules/page/later';
 import { publish } from '../../../shell/modules/page/modules';
 import { isPetDiary } from '../shared/diaries';
-import { calcNextDueDate, isTaskDueToday, isTaskOverdue } from '../shared/tasks';
+import { calcNextDueDate } from '../shared/due-days';
+import { isTaskDueToday, isTaskOverdue } from '../shared/tasks';
 import { openDiaryEditModal } from './diary-editor';
 import { renderDiaryList } from './diary-list';
 import { getDiaries, saveDiary } from './diary-records';

@@ -7,7 +7,7 @@ import { Store } from '../../../shell/store/page/store';
 import type { RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
 import { isDayTooFar } from '../../../shell/ui/page/far-day';
 import { showToast } from '../../../shell/ui/page/toast';
-import { intervalOf } from '../shared/tasks';
+import { intervalOf } from '../shared/due-days';
 import type { TaskPeriod } from './api';
 import { addTask, changeTask, getTasks, type TaskDetails } from './task-records';
 

@@ -7,15 +7,8 @@ import { Store } from '../../../shell/store/page/store';
 import type { Clock, Day, Ms, RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
 import { Sfx } from '../../../shell/ui/page/sound/sfx';
 import { showToast } from '../../../shell/ui/page/toast';
-import {
-  addedTask,
-  isListDone,
-  missedInstances,
-  type ToggledTask,
-  toggledTask,
-  withDay,
-  withoutFinished,
-} from '../shared/tasks';
+import { addedTask, isListDone, withDay } from '../shared/tasks';
+import { missedRounds, type ToggledTask, toggledTask, withoutFinished } from '../shared/ticks';
 import type { TaskPeriod } from './api';
 
 const CHORD_DELAY_MS = 350;
@@ -132,7 +125,7 @@ export function giveMissingDays(now: Ms): void {
 export function generateOverdueRecurringTasks(): void {
   attempt('自动生成重复任务', () => {
     const tasks = allTasks();
-    const missed = missedInstances(tasks, Date.now());
+    const missed = missedRounds(tasks, Date.now());
     if (missed.length === 0) return;
     void keep({ tasks: [...tasks, ...missed] });
   });

@@ -1,6 +1,7 @@
 import { localTimeStr, tsToLocalDate } from '../../../base/data/shared/dates';
 import type { Ms, TaskRecord } from '../../../shell/store/shared/records';
-import { byTime, comingDay } from './tasks';
+import { comingDay } from './due-days';
+import { byTime } from './tasks';
 
 /** When a task without a time is told. */
 export const MORNING = '09:00';

@@ -1,7 +1,8 @@
 import { addDays, localDateStr, monthDay, parseDay, tsToLocalDate, weekdayOf } from '../../../base/data/shared/dates';
 import { compareText } from '../../../base/data/shared/text';
 import type { Day, RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
-import { intervalOf, UNTIMED } from './tasks';
+import { intervalOf } from './due-days';
+import { UNTIMED } from './tasks';
 
 export type TaskStatus = 'all' | 'active' | 'completed';
 

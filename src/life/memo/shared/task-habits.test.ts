@@ -3,7 +3,8 @@ import { addDays, localDateStr, parseDay } from '../../../base/data/shared/dates
 import { oneOf, rng } from '../../../base/data/shared/random';
 import type { Day, RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
 import { tasksComeDue } from './due-tasks';
-import { addedTask, toggledTask, withoutFinished } from './tasks';
+import { addedTask } from './tasks';
+import { toggledTask, withoutFinished } from './ticks';
 
 const START = new Date(2026, 10, 29);
 const DAYS = 100;

@@ -1,7 +1,8 @@
 import { addDays, localDateStr, monthDay, weekdayOf } from '../../../../base/data/shared/dates';
 import { compareText, cutText } from '../../../../base/data/shared/text';
+import { comingDay } from '../../../../life/memo/shared/due-days';
 import { repeatLabel } from '../../../../life/memo/shared/task-groups';
-import { byTime, comingDay, dayDone, isTaskOverdue } from '../../../../life/memo/shared/tasks';
+import { byTime, dayDone, isTaskOverdue } from '../../../../life/memo/shared/tasks';
 import type { Day, TaskRecord } from '../../../../shell/store/shared/records';
 import { withList } from '../record-texts';
 import type { UserRecords } from '../user-records';
