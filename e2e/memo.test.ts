@@ -1,9 +1,8 @@
 import { mkdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
-import { setTimeout as pause } from 'node:timers/promises';
-import fc from 'fast-check';
 import type { Page } from 'playwright-core';
 import { expect, test, vi } from 'vitest';
+import { oneOf, rng } from '../src/base/data/shared/random';
 import { groupTasks } from '../src/life/memo/shared/task-groups';
 import type { DiaryRecord, TaskRecord } from '../src/shell/store/shared/records';
 import { type App, startApp } from './harness/app';
@@ -289,22 +288,22 @@ test('the task list keeps its order, whatever is ticked, deleted and looked at m
   const app = await startApp({ now, data: { tasks } });
   const { page } = app;
   await openMemo(app, 'task');
-  const steps = fc.constantFrom('daily', 'weekly', 'itinerary', 'tick', 'delete', 'rest');
   const shown = (): Promise<string[]> =>
     page.locator('#task-list > :not(hr)').evaluateAll((rows) => rows.map((row) => row.dataset.id ?? row.textContent!));
   const take = async (step: string): Promise<void> => {
     const rows = page.locator('#task-list .task-item');
     const row = rows.nth(Math.floor((await rows.count()) / 2));
-    if (step === 'rest') await pause(700);
+    if (step === 'rest') await page.clock.runFor(700);
     else if (step !== 'tick' && step !== 'delete') await page.click(`.task-tab[data-period=${step}]`);
     else if (await row.isVisible()) {
       await row.locator(step === 'tick' ? '.task-check' : '.task-delete').dispatchEvent('click');
       if (step === 'delete') await page.click('#confirm-ok');
     }
   };
-  const day = fc.array(steps, { minLength: 20, maxLength: 20 });
+  const random = rng(1);
+  const steps = ['daily', 'weekly', 'itinerary', 'tick', 'delete', 'rest'];
   const history = ['weekly', 'daily', 'itinerary', 'rest', 'rest', 'rest', 'rest', 'daily', 'tick'];
-  for (const step of [...history, ...fc.sample(day, 1)[0]!]) await take(step);
+  for (const step of [...history, ...Array.from({ length: 20 }, () => oneOf(steps, random))]) await take(step);
   for (const period of ['daily', 'weekly']) {
     await page.click(`.task-tab[data-period=${period}]`);
     await eventually(async () => {
