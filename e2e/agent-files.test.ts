@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type App, startApp } from './harness/app';
-import { DATA, RecordedAgent, SESSION } from './harness/recorded-agent';
+import { CONVERSATION, DATA, RecordedAgent } from './harness/recorded-agent';
 
 let app: App;
 const agent = new RecordedAgent();
@@ -29,7 +29,7 @@ beforeAll(async () => {
       ...DATA,
       agentCurrentWorkspace: shop,
       workspaceTrust: [shop],
-      [`agentChatHistory_${SESSION}`]: [
+      [CONVERSATION]: [
         { role: 'user', content: '整理代码', timestamp: 1 },
         { type: 'process', messageId: 'msg_1', prompt: '整理代码', timestamp: 2, steps: [] },
         { role: 'assistant', content: '好了', timestamp: 3 },

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type App, startApp } from './harness/app';
-import { DATA, RecordedAgent, SESSION } from './harness/recorded-agent';
+import { CONVERSATION, DATA, RecordedAgent } from './harness/recorded-agent';
 
 const time = new Date('2026-03-05T12:00').getTime();
 const say = (role: string, content: string, minute: number, more = {}) => ({
@@ -36,7 +36,7 @@ beforeAll(async () => {
   ];
   app = await startApp({
     engine: agent.register,
-    data: { ...DATA, [`agentChatHistory_${SESSION}`]: history },
+    data: { ...DATA, [CONVERSATION]: history },
   });
   await app.page.evaluate(() => window.Router!.navigateTo('agent'));
 });

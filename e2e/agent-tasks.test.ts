@@ -1,43 +1,10 @@
-import { renameSync, symlinkSync } from 'node:fs';
-import { join } from 'node:path';
-import type { Dialog } from 'playwright-core';
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { type App, type AppOptions, startApp } from './harness/app';
-import { DATA, RecordedAgent, SESSION } from './harness/recorded-agent';
+import { expect, test } from 'vitest';
+import { ARCHIVE, CONVERSATION, PROMPT, SESSION } from './harness/recorded-agent';
+import { agent, ids, openAgentPage } from './harness/recorded-page';
 import { begin, call, finish, PLAN_AND_EDITS, turn } from './recordings/agent';
 
-let agent: RecordedAgent;
-let app: App | undefined;
-
-beforeEach(() => {
-  agent = new RecordedAgent();
-});
-afterEach(async () => {
-  await app?.remove();
-  app = undefined;
-});
-
-async function open(options: AppOptions = {}) {
-  app = await startApp({ engine: agent.register, ...options, data: { ...DATA, ...options.data } });
-  const { page } = app;
-  await page.evaluate(() => window.Router!.navigateTo('agent'));
-  const box = page.locator('#agent-input');
-  await box.waitFor();
-  const send = async (text: string): Promise<void> => {
-    await box.fill(text);
-    await box.press('Enter');
-  };
-  const started = (count: number) => expect.poll(() => agent.requests.length).toBe(count);
-  const button = page.locator('#agent-send-btn');
-  const messages = () => page.locator('#agent-messages .ai-message').allTextContents();
-  return { page, box, send, started, button, messages, app };
-}
-
-const CONVERSATION = `agentChatHistory_${SESSION}`;
-const ids = () => agent.requests.map(({ startMessageId }) => startMessageId);
-
 test('a task goes out with what was said before, works, and answers', async () => {
-  const { send, started, button, messages, box } = await open();
+  const { send, started, button, messages, box } = await openAgentPage();
   await send('把总价算对');
   await started(1);
   expect(agent.requests[0]).toMatchObject({
@@ -61,7 +28,7 @@ test('a task goes out with what was said before, works, and answers', async () =
 
 /** Two tasks run, and a third waits. */
 async function openWithThree() {
-  const opened = await open();
+  const opened = await openAgentPage();
   const { page, send, started } = opened;
   const quote = () => page.evaluate(() => window.AgentScope!.addAgentQuote!('引用的话'));
   await send('第一件');
@@ -117,16 +84,8 @@ test('of two tasks one is stopped and the other works on; remarks and waiting ta
   expect(agent.cancelled.at(-1)).toBe(ids()[0]);
 });
 
-const PROMPT = '整理下载文件夹';
-const ARCHIVE = {
-  prompt: PROMPT,
-  messages: [{ role: 'user' as const, content: PROMPT }],
-  turns: 3,
-  workDir: '/projects/shop',
-};
-
 test('a stopped task goes on at once, from where it was, whatever its old run still says', async () => {
-  const { send, started, box, button, messages } = await open();
+  const { send, started, box, button, messages } = await openAgentPage();
   agent.stopsLate = true;
   await send(PROMPT);
   await started(1);
@@ -153,7 +112,7 @@ test.each([
   ['继续 但只改图片', false, `${PROMPT}\n\n继续 但只改图片\n\n【任务恢复提示】`],
   ['换一件事', true, '换一件事'],
 ])('after a stop "%s" means what it says', async (text, hasArchive, prompt) => {
-  const { send, started, box } = await open();
+  const { send, started, box } = await openAgentPage();
   await send(PROMPT);
   await started(1);
   agent.play([...begin(), ...turn(1), ...call('glob', { pattern: '*' }, { files: ['a.txt'] })]);
@@ -167,7 +126,7 @@ test.each([
 });
 
 test('a task that a weak network broke off is gone on with, not begun again', async () => {
-  const { send, started, page } = await open();
+  const { send, started, page } = await openAgentPage();
   await send(PROMPT);
   await started(1);
   agent.archives = [{ ...ARCHIVE, taskId: ids()[0]! }];
@@ -192,7 +151,7 @@ test('a task that a weak network broke off is gone on with, not begun again', as
 });
 
 test('a task that ran out of money goes on from where it was, with what was typed meanwhile', async () => {
-  const { page, send, started, box } = await open();
+  const { page, send, started, box } = await openAgentPage();
   const fail = () => agent.end({ success: false, error: '模型服务说没有余额了（402）' });
   await send(PROMPT);
   await started(1);
@@ -218,7 +177,7 @@ test('a task that ran out of money goes on from where it was, with what was type
 });
 
 test('a task that was stopped in alarm isn’t started by the presses that follow', async () => {
-  const { page, send, started, box, button } = await open({ now: new Date() });
+  const { page, send, started, box, button } = await openAgentPage({ now: new Date() });
   const pass = (ms: number) => page.clock.fastForward(ms);
   const enter = () => box.press('Enter');
   const byEscape = () => box.press('Escape');
@@ -249,7 +208,7 @@ test('a task that was stopped in alarm isn’t started by the presses that follo
 });
 
 test('Escape right behind a second task stops that one; sent again with more words, it says its quote once', async () => {
-  const { page, send, started, box, button } = await open();
+  const { page, send, started, box, button } = await openAgentPage();
   await send('第一件');
   await started(1);
   await page.evaluate(() => window.AgentScope!.addAgentQuote!('引用的话'));
@@ -283,102 +242,8 @@ test('two quick presses of Escape stop one task, not the one that has waited beh
   expect([agent.cancelled, await box.inputValue()]).toEqual([[ids()[1]], '第二件']);
 });
 
-test('a reloaded page takes up its task, and says what was typed', async () => {
-  const { page, send, started, messages, button, box } = await open();
-  await send(PROMPT);
-  await started(1);
-  await box.fill('别忘了图片');
-  await box.press('Enter');
-  page.once('dialog', (dialog) => void dialog.accept());
-  await page.reload();
-  await page.locator('#agent-stranded-prompt').waitFor();
-  expect(await box.inputValue()).toBe('别忘了图片');
-  agent.play(finish('整理好了'));
-  await expect.poll(messages).toContainEqual(expect.stringContaining('整理好了'));
-  await expect.poll(() => button.textContent()).toBe('发送');
-  expect(await page.locator('#agent-stranded-prompt').count()).toBe(0);
-  // That it was still running belongs to this start alone.
-  expect(JSON.stringify(app!.stored(CONVERSATION))).not.toContain('仍在运行');
-});
-
-test('a task does not hold back the new start that replaced data need', async () => {
-  const { page, send, started } = await open();
-  await send(PROMPT);
-  await started(1);
-  // A page that stayed would go on with the old data, and save nothing.
-  const stay = (dialog: Dialog): void => void dialog.dismiss();
-  page.on('dialog', stay);
-  const reloaded = page.waitForEvent('load', { timeout: 10_000 });
-  await page.evaluate(() => void window.clearAllData?.());
-  await page.click('#confirm-ok');
-  await reloaded;
-  page.off('dialog', stay);
-});
-
-test('a task that has answered is done, also when the page is reloaded during its memory work', async () => {
-  const { page, send, started, messages, button } = await open();
-  await send(PROMPT);
-  await started(1);
-  agent.play([...begin(), finish('整理好了')[0]!]);
-  await expect.poll(messages).toContainEqual(expect.stringContaining('整理好了'));
-  await page.reload();
-  await expect.poll(() => button.textContent()).toBe('发送');
-  await send('继续');
-  await started(2);
-  expect(ids()[1]).not.toBe(ids()[0]);
-});
-
-test('the memory work of a task is nothing to another conversation, also after a reload there', async () => {
-  const { page, send, started, messages, button, app } = await open();
-  await send(PROMPT);
-  await started(1);
-  agent.play([...begin(), finish('整理好了')[0]!]);
-  await expect.poll(messages).toContainEqual(expect.stringContaining('整理好了'));
-  await page.click('#agent-toolbar-new-session');
-  await expect.poll(messages).toEqual([]);
-  await page.reload();
-  await send('别的事');
-  await started(2);
-  expect(agent.requests[1]!.history).toEqual([{ role: 'user', content: '别的事' }]);
-  agent.play([finish('')[1]!], ids()[0]);
-  agent.end({}, agent.requests[0]);
-  agent.play(finish('也好了'));
-  agent.end();
-  await expect.poll(() => button.textContent()).toBe('发送');
-  expect(await messages()).toEqual(['别的事', expect.stringContaining('也好了')]);
-  expect(await page.locator('.agent-offer').count()).toBe(0);
-  expect(app.stored(CONVERSATION)).toHaveLength(3);
-});
-
-test('a reload finds both tasks again, and what waited behind them in the conversation', async () => {
-  const { page, send, started, messages, button } = await open();
-  await send('第一件');
-  await started(1);
-  for (const text of ['第二件', '第三件']) {
-    await page.evaluate(() => window.AgentScope!.addAgentQuote!('引用的话'));
-    await send(text);
-    if (text === '第二件') await started(2);
-  }
-  await expect.poll(() => page.locator('#agent-task-queue-bar').textContent()).toContain('第三件');
-  page.once('dialog', (dialog) => void dialog.accept());
-  await page.reload();
-  await page.locator('#agent-stranded-prompt').waitFor();
-  expect(await messages()).toContainEqual(expect.stringContaining('第三件'));
-  for (const [index, id] of ids().entries()) {
-    agent.play(finish(`好了 ${index}`), id);
-    agent.end({}, agent.requests[index]);
-  }
-  await expect.poll(() => button.textContent()).toBe('发送');
-  for (const reply of ['好了 0', '好了 1']) await expect.poll(messages).toContainEqual(expect.stringContaining(reply));
-  await send('接下来呢');
-  await started(3);
-  expect(agent.requests[2]!.history!.map(({ content }) => content)).toContain(
-    '（这个任务没有做，用户再提起之前不用管它。）',
-  );
-});
-
 test('stopped after its answer a task is done, and the box stays as it is', async () => {
-  const { send, started, messages, box, button } = await open();
+  const { send, started, messages, box, button } = await openAgentPage();
   await send(PROMPT);
   await started(1);
   agent.play([...begin(), finish('整理好了')[0]!]);
@@ -391,153 +256,8 @@ test('stopped after its answer a task is done, and the box stays as it is', asyn
   expect(ids()[1]).not.toBe(ids()[0]);
 });
 
-test('in another folder the same prompt is another task', async () => {
-  const { page, send, started, box, app } = await open();
-  await send(PROMPT);
-  await started(1);
-  agent.archives = [{ ...ARCHIVE, taskId: ids()[0]! }];
-  await box.press('Escape');
-  await expect.poll(() => box.inputValue()).toBe(PROMPT);
-  app.main.host.dialog.open = async () => import.meta.dirname;
-  await page.click('#agent-workspace-badge');
-  await page.click('#confirm-ok');
-  await expect.poll(() => page.textContent('#agent-workspace-path')).toBe('e2e');
-  await box.press('Enter');
-  await started(2);
-  expect(agent.requests[1]).toMatchObject({ workDir: import.meta.dirname, prompt: PROMPT });
-  expect(agent.requests[1]!.resume).toBeUndefined();
-  expect(ids()[1]).not.toBe(ids()[0]);
-});
-
-test('a restored task that can’t begin waits in its own conversation, which keeps all that was said', async () => {
-  agent.archives = [{ ...ARCHIVE, taskId: 'msg_1', sessionId: SESSION }];
-  const { aiConfig } = DATA;
-  const history = [{ type: 'message' as const, role: 'user' as const, content: '早上好', timestamp: 1 }];
-  const data = { aiConfig: { ...aiConfig!, baseUrl: '' }, [CONVERSATION]: history };
-  const { page, send, started, messages } = await open({ data });
-  await page.locator('.agent-offer').getByText('恢复任务').click();
-  await page.getByText('任务未完成').waitFor();
-  expect(await messages()).toContainEqual('早上好');
-  await page.evaluate((config) => window.Store!.save('aiConfig', config!), aiConfig);
-  await page.click('#agent-toolbar-new-session');
-  await expect.poll(messages).toEqual([]);
-  await send('你好');
-  await started(1);
-  expect(agent.requests[0]).toMatchObject({ prompt: '你好' });
-  expect(ids()).not.toContain('msg_1');
-});
-
-test('a cut off task whose conversation can’t be read waits, and the open one stays as it is', async () => {
-  const other = 'session_2';
-  agent.archives = [{ ...ARCHIVE, taskId: 'msg_1', sessionId: other }];
-  const agentSessions = {
-    ...DATA.agentSessions,
-    [other]: { ...DATA.agentSessions![SESSION]!, id: other, name: '下载', archived: true },
-  };
-  const history = (content: string) => [{ type: 'message' as const, role: 'user' as const, content, timestamp: 1 }];
-  const data = { agentSessions, [CONVERSATION]: history('早上好'), [`agentChatHistory_${other}`]: history('下载太乱') };
-  const { page, messages, started, app } = await open({ data });
-  const restore = page.locator('.agent-offer').getByText('恢复任务');
-  const file = join(app.userData, 'data', `agentChatHistory_${other}.json`);
-  renameSync(file, `${file}.kept`);
-  symlinkSync(file, file, 'junction'); // can't be followed
-  await page.reload();
-  await restore.click();
-  await page.getByText('这个会话没能读出来').waitFor();
-  expect(await messages()).toEqual(['早上好']);
-  renameSync(`${file}.kept`, file);
-  await restore.click();
-  await started(1);
-  expect(agent.requests[0]).toMatchObject({ prompt: PROMPT, sessionId: other, resume: { taskId: 'msg_1' } });
-  expect(await messages()).toContain('下载太乱');
-  // Who goes on with a conversation finds it again.
-  await expect.poll(() => page.locator('.agent-session.active').textContent()).toContain('下载');
-});
-
-test('what is sent before the page knows what runs is a remark to it, not another task', async () => {
-  const { page, send, started, box } = await open();
-  await send(PROMPT);
-  await started(1);
-  let tell = (): void => {};
-  agent.tells = new Promise((done) => {
-    tell = done;
-  });
-  page.once('dialog', (dialog) => void dialog.accept());
-  await page.reload();
-  await expect.poll(() => page.locator('#agent-messages .user').count()).toBe(1);
-  await send('别忘了图片');
-  expect(await box.inputValue()).toBe('别忘了图片');
-  tell();
-  await expect.poll(() => page.locator('#agent-interrupt-bar').textContent()).toContain('别忘了图片');
-  expect(agent.requests).toHaveLength(1);
-});
-
-test('a stopped task is offered in its own conversation, and Enter goes on with it', async () => {
-  const { page, send, started, box } = await open();
-  await send(PROMPT);
-  await started(1);
-  await box.press('Escape');
-  await expect.poll(() => box.inputValue()).toBe(PROMPT);
-  await box.fill('');
-  await page.click('#agent-toolbar-new-session');
-  await expect.poll(() => page.locator('.agent-session').count()).toBe(2);
-  const offer = page.locator('.agent-offer');
-  expect(await offer.count()).toBe(0);
-  await page.locator('.agent-session', { hasText: '会话 1' }).click();
-  await expect.poll(() => offer.textContent()).toMatch(/发现未完成的任务.*前中断/);
-  await offer.getByText('恢复任务').press('Enter');
-  await expect.poll(() => box.inputValue()).toBe(PROMPT);
-  await page.keyboard.press('Enter');
-  await started(2);
-  expect(ids()[1]).toBe(ids()[0]);
-});
-
-test('a stopped prompt that is taken along into another conversation is a new task there', async () => {
-  const { page, send, started, box } = await open();
-  await send(PROMPT);
-  await started(1);
-  agent.archives = [{ ...ARCHIVE, taskId: ids()[0]! }];
-  await box.press('Escape');
-  await expect.poll(() => box.inputValue()).toBe(PROMPT);
-  await page.click('#agent-toolbar-new-session');
-  await expect.poll(() => page.locator('.agent-session').count()).toBe(2);
-  await box.press('Enter');
-  await started(2);
-  expect(ids()[1]).not.toBe(ids()[0]);
-  expect(agent.requests[1]!.resume).toBeUndefined();
-});
-
-test('what is sent before the chosen conversation is there waits for it', async () => {
-  const { page, box, started, messages } = await open();
-  await page.click('#agent-toolbar-new-session');
-  await expect.poll(() => page.locator('.agent-session').count()).toBe(2);
-  await box.fill('你好');
-  await page.locator('.agent-session', { hasText: '会话 1' }).evaluate((session: HTMLElement) => {
-    session.click();
-    document.getElementById('agent-send-btn')!.click();
-  });
-  await started(1);
-  expect(agent.requests[0]).toMatchObject({ sessionId: SESSION, history: [{ content: '你好' }] });
-  expect(await messages()).toEqual(['你好']);
-});
-
-test('what was cut off is offered, one after the other, and goes on without touching the box', async () => {
-  const cut = (taskId: string, prompt: string) => ({ ...ARCHIVE, taskId, prompt, sessionId: 'session_gone' });
-  agent.archives = [cut('msg_2', '新的'), cut('msg_1', '旧的')];
-  const { page, box, started } = await open({ data: { agentInputDraft: '写到一半' } });
-  const offer = page.locator('.agent-offer');
-  await expect.poll(() => offer.textContent()).toContain('新的');
-  await offer.getByText('忽略').dblclick({ delay: 50 });
-  await expect.poll(() => offer.textContent()).toContain('旧的');
-  expect(agent.discarded).toEqual(['msg_2']);
-  await offer.getByText('恢复任务').click();
-  await started(1);
-  expect(agent.requests[0]).toMatchObject({ startMessageId: 'msg_1', prompt: '旧的', resume: { taskId: 'msg_1' } });
-  expect(await box.inputValue()).toBe('写到一半');
-});
-
 test('a confirmation that nobody gave pauses its own task; what was said to it stands behind its prompt', async () => {
-  const { page, send, started, box, messages } = await open();
+  const { page, send, started, box, messages } = await openAgentPage();
   await send(PROMPT);
   await started(1);
   await send('别漏了图片');
@@ -558,16 +278,4 @@ test('a confirmation that nobody gave pauses its own task; what was said to it s
   await box.press('Enter');
   await started(3);
   expect(agent.requests[2]).toMatchObject({ startMessageId: ids()[0], prompt: `${PROMPT}\n别漏了图片`, resume: {} });
-});
-
-test('whoever comes back after hours sees how long ago a conversation was used', async () => {
-  const { page, send, started } = await open({ now: new Date() });
-  await send(PROMPT);
-  await started(1);
-  const conversation = page.locator('.agent-session');
-  await expect.poll(() => conversation.textContent()).toContain('刚刚');
-  await page.evaluate(() => window.Router!.navigateTo('memo'));
-  await page.clock.fastForward('03:30:00');
-  await page.evaluate(() => window.Router!.navigateTo('agent'));
-  await expect.poll(() => conversation.textContent()).toContain('3小时前');
 });

@@ -1,30 +1,16 @@
 import type { Page } from 'playwright-core';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { toolLabel } from '../src/agent/tools/shared/tool-card';
 import type { AgentProgressEvent } from '../src/shell/bridge/shared/types';
 import type { AgentHistoryEntry } from '../src/shell/store/shared/records';
-import { type App, type AppOptions, startApp } from './harness/app';
-import { DATA, RecordedAgent, SESSION } from './harness/recorded-agent';
+import type { AppOptions } from './harness/app';
+import { CONVERSATION } from './harness/recorded-agent';
+import { agent, openAgentPage } from './harness/recorded-page';
 import { begin, call, finish, HELPERS_WITH_QUESTION, longWork, PLAN_AND_EDITS, turn } from './recordings/agent';
 
-let agent: RecordedAgent;
-let app: App | undefined;
-
-beforeEach(() => {
-  agent = new RecordedAgent();
-});
-afterEach(async () => {
-  await app?.remove();
-  app = undefined;
-});
-
 async function open(history: readonly AgentHistoryEntry[] = [], options: AppOptions = {}) {
-  const data = { ...DATA, [`agentChatHistory_${SESSION}`]: history };
-  app = await startApp({ engine: agent.register, ...options, data });
-  const { page } = app;
-  await page.evaluate(() => window.Router!.navigateTo('agent'));
-  const box = page.locator('#agent-input');
-  await box.waitFor();
+  const opened = await openAgentPage({ ...options, data: { [CONVERSATION]: history } });
+  const { page, box } = opened;
   const start = async (text: string): Promise<string> => {
     const count = agent.requests.length + 1;
     // While a task runs, words alone would be a remark.
@@ -36,7 +22,7 @@ async function open(history: readonly AgentHistoryEntry[] = [], options: AppOpti
   };
   const texts = (selector: string) =>
     page.locator(`#agent-messages ${selector}`).evaluateAll((all) => all.map((one) => one.textContent!.trim()));
-  return { page, box, start, texts, app };
+  return { ...opened, start, texts };
 }
 
 const said = (role: 'user' | 'assistant', content: string, timestamp: number): AgentHistoryEntry => ({

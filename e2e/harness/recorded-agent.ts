@@ -27,6 +27,18 @@ export const DATA: { [K in StoreKey]?: StoreValue<K> } = {
   aiConfig: { baseUrl: 'http://localhost:9/v1', apiKey: '', model: 'test-model' } as StoreValue<'aiConfig'>,
 };
 
+/** Where `DATA`'s conversation is stored. */
+export const CONVERSATION = `agentChatHistory_${SESSION}`;
+
+export const PROMPT = '整理下载文件夹';
+/** What is left of a task that was cut off, but for its id. */
+export const ARCHIVE = {
+  prompt: PROMPT,
+  messages: [{ role: 'user' as const, content: PROMPT }],
+  turns: 3,
+  workDir: '/projects/shop',
+};
+
 type Archive = Partial<ResumableSession> & { taskId: string; prompt: string; messages: ModelMessage[] };
 
 const DONE: AgentRunResult = { success: true, result: '', turns: 1, elapsedTime: 4200 };
