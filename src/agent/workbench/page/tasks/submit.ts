@@ -1,4 +1,5 @@
-import { type ComposerAction, DOUBLE_MS } from '../../../../shell/ui/page/conversation/composer';
+import type { ComposerAction } from '../../../../shell/ui/page/conversation/composer';
+import { DOUBLE_MS } from '../../../../shell/ui/page/conversation/presses';
 import { isCommand, runCommand } from '../commands/run-command';
 import { clearSent, composer, typedContent } from '../composer/input-box';
 import { isJustAnswered } from '../confirm/cards';

@@ -2,17 +2,13 @@ import { cutText } from '../../../../base/data/shared/text';
 import { isComposing } from '../../../../base/dom/page/keys';
 import { Store } from '../../../store/page/store';
 import { Autosave } from '../autosave';
-import { showToast } from '../toast';
 import { PendingList } from './pending-list';
+import { Presses } from './presses';
 
 const DRAFT_PAUSE_MS = 800;
 const REMARK_LENGTH = 24;
-/** Presses this close together mean one thing: those behind the one that sent don't stop what it has sent. */
-export const DOUBLE_MS = 500;
-/** Whoever wants something stopped goes on pressing until they see that it has. */
-const ALARM_MS = 4000;
 /** No sign that the user has seen what stands in the box. */
-const PRESSES = ['Enter', 'Escape', 'Shift', 'Control', 'Alt', 'Meta'];
+const BLIND_KEYS = ['Enter', 'Escape', 'Shift', 'Control', 'Alt', 'Meta'];
 
 /** What a press on the button beside the box does now. */
 export interface ComposerAction {
@@ -39,12 +35,8 @@ export class Composer {
   /** What the user says while something is running; it goes out at its end. */
   readonly remarks: PendingList<string>;
   private readonly autosave = new Autosave(() => this.saveDraft(), { pause: DRAFT_PAUSE_MS });
+  private readonly presses = new Presses();
   private lastPlaceholder = -1;
-  private hasSent = false;
-  /** When a press has sent something that the next one would stop; each of those that follow at once counts anew. */
-  private sentAt = Number.NEGATIVE_INFINITY;
-  /** Since when what was stopped stands in the box again; each press in alarm counts anew. */
-  private heldSince = Number.NEGATIVE_INFINITY;
 
   constructor(
     readonly box: HTMLTextAreaElement,
@@ -69,9 +61,9 @@ export class Composer {
     box.addEventListener('input', ({ isTrusted }) => {
       this.saveDraftSoon();
       this.showAction();
-      if (isTrusted) this.forgetPresses();
+      if (isTrusted) this.presses.forget();
     });
-    document.addEventListener('pointerdown', ({ target }) => button.contains(target as Node) || this.forgetPresses());
+    document.addEventListener('pointerdown', ({ target }) => button.contains(target as Node) || this.presses.forget());
     box.addEventListener('keydown', (event) => this.onKey(event));
     button.onclick = (event) => this.press(event);
   }
@@ -84,10 +76,7 @@ export class Composer {
   showAction(): void {
     const { button, action } = this.options;
     const { label, title, stops = false } = action();
-    if (stops && this.hasSent) {
-      this.hasSent = false;
-      this.sentAt = performance.now();
-    }
+    if (stops) this.presses.beginToStop();
     button.disabled = false;
     button.textContent = label;
     button.title = title;
@@ -96,7 +85,7 @@ export class Composer {
 
   /** What was stopped stands in the box again: a press that still means to stop doesn't send it. */
   holdStopped(): void {
-    this.heldSince = performance.now();
+    this.presses.holdStopped();
   }
 
   set disabled(disabled: boolean) {
@@ -126,31 +115,14 @@ export class Composer {
     else if (Store.load(draft) !== undefined) void Store.invalidate(draft);
   }
 
-  /** The user has seen how things stand: the next press means what the button says. */
-  private forgetPresses(): void {
-    this.sentAt = Number.NEGATIVE_INFINITY;
-    this.heldSince = Number.NEGATIVE_INFINITY;
-  }
-
   /** Enter and the button. When it was pressed counts: a busy page hears of it late. */
   private press(event: Event): void {
-    const { timeStamp } = event;
     const { stops = false } = this.options.action();
-    if (stops && timeStamp - this.sentAt < DOUBLE_MS) {
-      this.sentAt = timeStamp;
-      return;
-    }
-    if (!stops && timeStamp - this.heldSince < ALARM_MS) {
-      this.heldSince = timeStamp;
-      showToast('已经停下了。想重新发送，先点一下输入框', 'info');
-      return;
-    }
-    this.hasSent = !stops;
-    this.options.act(event);
+    if (this.presses.counts(event.timeStamp, stops)) this.options.act(event);
   }
 
   private onKey(event: KeyboardEvent): void {
-    if (!PRESSES.includes(event.key)) this.forgetPresses();
+    if (!BLIND_KEYS.includes(event.key)) this.presses.forget();
     if (isComposing(event) || this.options.onKey?.(event)) return;
     if (event.key !== 'Enter' || (event.shiftKey && !event.ctrlKey)) return;
     event.preventDefault();
