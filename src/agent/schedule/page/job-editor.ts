@@ -7,7 +7,7 @@ import type { CronJob } from '../../../shell/store/shared/records';
 import { whileBusy } from '../../../shell/ui/page/busy';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { showAlert } from '../../../shell/ui/page/dialogs';
-import { isDayTooFar } from '../../../shell/ui/page/far-day';
+import { refuseFarDay } from '../../../shell/ui/page/far-day';
 import { showToast } from '../../../shell/ui/page/toast';
 import { compileSchedule, parseSpecToSchedule, type Schedule, WEEKDAY_NAMES } from '../shared/cron-format';
 import { failureOf } from './failure-of';
@@ -220,7 +220,7 @@ function jobOfForm(): CronJobInput | string {
 async function save(): Promise<void> {
   const { job, onSaved } = options;
   const day = byId('cron-date', HTMLInputElement);
-  if (day && isDayTooFar(day)) return;
+  if (day && refuseFarDay(day)) return;
   const input = jobOfForm();
   if (typeof input === 'string') return showAlert(input);
   const failure = await failureOf(bridge!.ipc.invoke('cron-upsert', input));

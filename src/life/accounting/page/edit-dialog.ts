@@ -5,7 +5,7 @@ import { onEnter } from '../../../base/dom/page/keys';
 import { keeping } from '../../../shell/store/page/keep';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
-import { isDayTooFar } from '../../../shell/ui/page/far-day';
+import { refuseFarDay } from '../../../shell/ui/page/far-day';
 import { showToast } from '../../../shell/ui/page/toast';
 import { amountOf } from '../shared/transactions';
 import { TypeChoice } from './category-options';
@@ -43,7 +43,7 @@ export function openEditModal(id: string): void {
 
 async function save(): Promise<void> {
   if (focusEmpty(...['category', 'amount', 'date'].map(field))) return showToast('请填写完整信息', 'warning');
-  if (isDayTooFar(field('date'))) return;
+  if (refuseFarDay(field('date'))) return;
   const typed = readForm();
   const { type, category, amount, date, note } = {
     ...typed,

@@ -3,7 +3,7 @@ import { clearedWhen, focusEmpty, numericFilter, TodayField } from '../../../bas
 import { onEnter } from '../../../base/dom/page/keys';
 import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
-import { isDayTooFar } from '../../../shell/ui/page/far-day';
+import { refuseFarDay } from '../../../shell/ui/page/far-day';
 import { showToast } from '../../../shell/ui/page/toast';
 import { TypeChoice } from './category-options';
 import { showNewest } from './transaction-list';
@@ -21,7 +21,7 @@ export function bindEntryBar(): TodayField {
     date.update();
     const category = byId('txn-category', HTMLSelectElement)!;
     if (focusEmpty(category, amount, dateField)) return showToast('请填写完整信息', 'warning');
-    if (isDayTooFar(dateField)) return;
+    if (refuseFarDay(dateField)) return;
     const { answer, kept } = keeping(() =>
       addTransaction(choice.type, category.value, amount.value, dateField.value, note.value),
     );

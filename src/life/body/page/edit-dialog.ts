@@ -3,7 +3,7 @@ import { onEnter } from '../../../base/dom/page/keys';
 import { keeping } from '../../../shell/store/page/keep';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
-import { isDayTooFar } from '../../../shell/ui/page/far-day';
+import { refuseFarDay } from '../../../shell/ui/page/far-day';
 import { showToast } from '../../../shell/ui/page/toast';
 import { fieldOf, fillMeasures, filterMeasures, readMeasures } from './fields';
 import { deleteBodyRecord, editBodyRecord, loadBodyStats } from './records';
@@ -32,7 +32,7 @@ export async function confirmDeletion(id: string): Promise<void> {
 }
 
 async function save(): Promise<void> {
-  if (isDayTooFar(fieldOf('bs-edit', 'date'))) return;
+  if (refuseFarDay(fieldOf('bs-edit', 'date'))) return;
   const { answer, kept } = keeping(() =>
     editBodyRecord(editing, {
       date: fieldOf('bs-edit', 'date').value,

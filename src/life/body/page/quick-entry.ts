@@ -3,7 +3,7 @@ import { clearedWhen, TodayField } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import { followUp, modules } from '../../../shell/modules/page/modules';
 import { keeping } from '../../../shell/store/page/keep';
-import { isDayTooFar } from '../../../shell/ui/page/far-day';
+import { refuseFarDay } from '../../../shell/ui/page/far-day';
 import { showToast } from '../../../shell/ui/page/toast';
 import { measuresOf, positiveNumber } from '../shared/body';
 import { fieldOf, filterMeasures, measureFields, readMeasures } from './fields';
@@ -20,7 +20,7 @@ export function bindQuickEntry(): TodayField {
     const filled = Object.entries(measuresOf(readMeasures('bs'))).filter(([, value]) => value !== null);
     const heightCm = positiveNumber(fieldOf('bs', 'height').value);
     if (filled.length === 0 && heightCm === null) return showToast('请至少填写一项数据', 'error');
-    if (isDayTooFar(dateField)) return;
+    if (refuseFarDay(dateField)) return;
     const { kept } = keeping(() => {
       if (heightCm !== null) saveBodyStats({ ...loadBodyStats(), heightCm });
       if (filled.length > 0) record(dateField.value, Object.fromEntries(filled));

@@ -7,7 +7,7 @@ import type { Day, DiaryRecord } from '../../../shell/store/shared/records';
 import { Autosave } from '../../../shell/ui/page/autosave';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
-import { isDayTooFar } from '../../../shell/ui/page/far-day';
+import { refuseFarDay } from '../../../shell/ui/page/far-day';
 import { showToast } from '../../../shell/ui/page/toast';
 import { type DraftPlace, originalOf } from '../shared/drafts';
 import { findDraft, keepDraft } from './diary-drafts';
@@ -175,7 +175,7 @@ async function save(): Promise<void> {
     showToast('请填写日期和内容', 'warning');
     return;
   }
-  if (isDayTooFar(byId('diary-date', HTMLInputElement)!)) return;
+  if (refuseFarDay(byId('diary-date', HTMLInputElement)!)) return;
   const panel = dialog.element.querySelector<HTMLElement>('.modal-content')!;
   saving = true;
   panel.inert = true;

@@ -5,7 +5,7 @@ import { onEnter } from '../../../base/dom/page/keys';
 import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
-import { isDayTooFar } from '../../../shell/ui/page/far-day';
+import { refuseFarDay } from '../../../shell/ui/page/far-day';
 import { showToast } from '../../../shell/ui/page/toast';
 import { intervalOf } from '../shared/due-days';
 import type { TaskPeriod } from './api';
@@ -89,7 +89,7 @@ async function submit(period: TaskPeriod): Promise<void> {
     showToast('请输入任务内容', 'warning');
     return;
   }
-  if (isDayTooFar(field('due-date'))) return;
+  if (refuseFarDay(field('due-date'))) return;
   const { text, dueDate, time, priority, repeat } = details;
   const id = edited;
   const { answer, kept } = keeping(() =>

@@ -5,7 +5,7 @@ import { onEnter } from '../../../base/dom/page/keys';
 import { keeping } from '../../../shell/store/page/keep';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
-import { isDayTooFar } from '../../../shell/ui/page/far-day';
+import { refuseFarDay } from '../../../shell/ui/page/far-day';
 import { showToast } from '../../../shell/ui/page/toast';
 import { GOAL_CATEGORIES } from '../shared/goals';
 import { deleteGoal, editGoal, findGoal } from './goals';
@@ -39,7 +39,7 @@ export function openGoalEditor(id: string): void {
 
 async function save(): Promise<void> {
   if (focusEmpty(...['title', 'total', 'unit'].map(field))) return showToast('请填写完整的目标信息', 'warning');
-  if (isDayTooFar(field('deadline'))) return;
+  if (refuseFarDay(field('deadline'))) return;
   const typed = readForm();
   const { title, total, unit, category, deadline } = {
     ...typed,

@@ -4,7 +4,7 @@ import { onEnter } from '../../../base/dom/page/keys';
 import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import { Dialog } from '../../../shell/ui/page/dialog';
-import { isDayTooFar } from '../../../shell/ui/page/far-day';
+import { refuseFarDay } from '../../../shell/ui/page/far-day';
 import { onNewDay } from '../../../shell/ui/page/new-day';
 import { focusLater } from '../../../shell/ui/page/outside';
 import { registerPage } from '../../../shell/ui/page/pages';
@@ -48,7 +48,7 @@ function bindForm(): void {
 
   const add = async (): Promise<void> => {
     if (focusEmpty(title, total, unit)) return showToast('请填写完整的目标信息', 'warning');
-    if (isDayTooFar(deadline)) return;
+    if (refuseFarDay(deadline)) return;
     const texts = [title, total, unit].map((field) => field.value.trim()) as [string, string, string];
     const { answer, kept } = keeping(() => addGoal(...texts, category.value, deadline.value));
     if (!answer) return showToast('添加目标失败', 'error');

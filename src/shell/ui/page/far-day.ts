@@ -3,10 +3,10 @@ import { showToast } from './toast';
 const FAR_YEARS = 100;
 
 /**
- * Whether a date field holds a day that nobody means, which the user is then asked to look at: "26/12/31", typed into
- * one, is a day of the year 2612.
+ * Leads the user back to a date that nobody means: "26/12/31", typed into its field, is a day of the year 2612. false: it
+ * may be meant.
  */
-export function isDayTooFar(field: HTMLInputElement): boolean {
+export function refuseFarDay(field: HTMLInputElement): boolean {
   const year = Number(field.value.slice(0, 4));
   if (!field.value || Math.abs(year - new Date().getFullYear()) <= FAR_YEARS) return false;
   field.focus();

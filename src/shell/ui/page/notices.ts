@@ -1,5 +1,6 @@
 import { bridge } from '../../bridge/page/bridge';
 import { Store } from '../../store/page/store';
+import { MAX_TOASTS } from './motion/toasts';
 import { showToast } from './toast';
 
 const TOAST_MS = 5000;
@@ -32,7 +33,7 @@ function whenSeen(): Promise<void> {
       if (document.hidden) return;
       document.removeEventListener('visibilitychange', look);
       waiting = 0;
-      setTimeout(seen, (place * TOAST_MS) / 3); // three are shown at a time
+      setTimeout(seen, (place * TOAST_MS) / MAX_TOASTS);
     };
     document.addEventListener('visibilitychange', look);
   });

@@ -42,15 +42,13 @@ const TRANSFORMS = ['transform', 'translate', 'rotate', 'scale'];
  */
 export function clear(elements: readonly (HTMLElement | null | undefined)[], ...values: string[]): void {
   const none = Object.fromEntries([...TRANSFORMS, ...values].map((value) => [value, '']));
-  for (const element of elements as readonly ((HTMLElement & { _gsap?: { uncache: number } }) | null | undefined)[]) {
+  for (const element of elements) {
     if (!element) continue;
     Object.assign(element.style, none);
     // The library measures it anew before it moves it again.
     if (element._gsap) element._gsap.uncache = 1;
   }
 }
-
-export const swallowed = (error: unknown): void => console.warn('[motion] 被吞掉的异常:', error);
 
 /**
  * Stops every animation of a section and inside it. Walks the running animations, not the section's elements: a chat

@@ -4,7 +4,7 @@ import type { ToastType } from '../api';
 import { E_IN, reducedMotion } from './core';
 
 const STACK_ID = 'lw-motion-toasts';
-const MAX_TOASTS = 3;
+export const MAX_TOASTS = 3;
 const STAY = 2.4;
 const PLAIN_STAY_MS = 2000;
 
