@@ -326,7 +326,7 @@ test('a growing reply is followed until the reader goes up, where older messages
   expect(await topOf(newest)).toBe(before);
 
   await page.click('#ai-to-newest');
-  await expect.poll(wayToEnd, { timeout: 5000 }).toBe(0);
+  await expect.poll(wayToEnd).toBe(0);
   await idle(page);
   await page.locator('.ai-message.user .ai-message-bubble').last().click({ button: 'right' });
   await page.click('#ai-ctx-menu >> button:has-text("多选")');

@@ -234,7 +234,7 @@ test('a dialog that is opened again while it closes stays open', async () => {
   // To open takes longer than the closing that was cut short.
   const look = () =>
     page.$eval('#reopened', (dialog) => [dialog.className, getComputedStyle(dialog.firstElementChild!).opacity]);
-  await expect.poll(look, { timeout: 5000 }).toEqual(['modal show', '1']);
+  await expect.poll(look).toEqual(['modal show', '1']);
   // A row that its own click draws anew was still inside.
   await page.$eval('#reopened > div', (panel) => {
     const row = Object.assign(document.createElement('button'), { textContent: '置顶', onclick: () => row.remove() });
@@ -272,10 +272,10 @@ test('quick navigation ends on the last page alone, whatever it interrupts', asy
       await page.waitForTimeout(pause);
     }
     const message = `every ${pause} ms`;
-    await expect.poll(pages, { timeout: 5000, message }).toEqual({ visible: ['settings-module'], leftovers: '' });
+    await expect.poll(pages, { message }).toEqual({ visible: ['settings-module'], leftovers: '' });
   }
   await page.evaluate(() => window.Router?.navigateTo('welcome'));
-  await expect.poll(pages, { timeout: 5000 }).toEqual({ visible: ['welcome-section'], leftovers: '' });
+  await expect.poll(pages).toEqual({ visible: ['welcome-section'], leftovers: '' });
 });
 
 test('with reduced motion everything is in its place at once, and notices still stay', async () => {

@@ -233,10 +233,6 @@ export const STORE_KEYS = {
     writer: 'main',
     form: [{ id: 'text', jobId: 'text', startedAt: 'number', 'result?': 'text', 'detail?': 'text' }],
   }), // newest first, at most 200
-  focusBefore: key<FocusBefore>({
-    exported: 81,
-    form: { until: 'number', rounds: 'number', minutes: 'number', since: 'text' },
-  }),
   cronSessionRuns: key<string[]>({ exported: false, form: ['text'] }), // ids of those of `cronRuns` that have become conversations
   heartbeatConfig: key<HeartbeatConfig>({ exported: false, writer: 'main', form: {} }), // edited by hand, never written
   heartbeatRegistry: keyOnDemand<HeartbeatRegistry>({ exported: false, writer: 'main', form: {} }),
@@ -429,6 +425,10 @@ export const STORE_KEYS = {
     newestBy: ['endedAt'],
     form: [{ minutes: 'number', endedAt: 'number' }],
   }), // newest first, at most 200
+  focusBefore: key<FocusBefore>({
+    exported: 81,
+    form: { until: 'number', rounds: 'number', minutes: 'number', since: 'text' },
+  }),
   // companion/pet
   petState: key<PetState>({
     migrated: 77,
