@@ -19,7 +19,7 @@ import { McpTool } from './mcp-tool';
 import { withMemoryFile } from './memory-file';
 import { maskOAuthState, missingServer, type OAuthOwner, OAuthSessions } from './oauth-sessions';
 import { openLoginPage } from './open-login-page';
-import { placeOf } from './server-folder';
+import { startIn } from './server-folder';
 import { startable } from './server-start';
 import { buildMcpToolName, ServerSegments, uniqueName } from './tool-names';
 import {
@@ -227,7 +227,7 @@ export class McpManager implements OAuthOwner {
       name,
       command,
       env,
-      ...placeOf(command, args ?? [], this.workspace()),
+      ...startIn(this.workspace(), command, args ?? []),
       url,
       type,
       headers,

@@ -3,7 +3,7 @@ import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { runProgram } from '../../../base/process/main/run-program';
-import { placeOf } from './server-folder';
+import { startIn } from './server-folder';
 
 const workspace = mkdtempSync(join(tmpdir(), 'lorwen-mcp-'));
 
@@ -15,8 +15,8 @@ test.each([
   ['python3', ['-m', 'mcp_server'], homedir()],
   ['uv', ['run', 'server'], homedir()],
 ])('%s %j runs in %s', (command, args, cwd) => {
-  expect(placeOf(command, args, workspace)).toEqual({ args, cwd });
-  expect(placeOf(command, args, join(workspace, 'gone')).cwd).toBe(homedir());
+  expect(startIn(workspace, command, args)).toEqual({ args, cwd });
+  expect(startIn(join(workspace, 'gone'), command, args).cwd).toBe(homedir());
 });
 
 test.skipIf(process.platform === 'win32')(
@@ -29,7 +29,7 @@ test.skipIf(process.platform === 'win32')(
       (await runProgram('npx', args, { cwd: workspace, timeoutMs: 60_000 })).out;
     const args = ['--offline', '-y', 'lorwen-no-such-server'];
     expect(await outputOf(args)).toContain('taken');
-    expect(await outputOf(placeOf('npx', args, workspace).args)).not.toContain('taken');
+    expect(await outputOf(startIn(workspace, 'npx', args).args)).not.toContain('taken');
   },
   60_000,
 );

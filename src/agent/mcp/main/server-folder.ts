@@ -3,13 +3,13 @@ import { homedir } from 'node:os';
 import { normalizeCommandBase } from '../shared/start-gate';
 
 /**
- * A server runs in the user's workspace, where what it saves is found. That may be a stranger's project, whose own
- * packages and settings must not get into its way.
+ * Where a server starts, and with which arguments. It runs in the user's workspace, where what it saves is found. That may
+ * be a stranger's project, whose own packages and settings must not get into its way.
  */
-export function placeOf(
+export function startIn(
+  workspace: unknown,
   command: string | undefined,
   args: readonly string[],
-  workspace: unknown,
 ): { args: string[]; cwd: string } {
   const home = homedir();
   const launcher = normalizeCommandBase(command);
