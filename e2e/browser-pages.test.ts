@@ -8,6 +8,8 @@ import { startWeb, type TestWeb } from './servers/web';
 
 let web: TestWeb;
 let manager: BrowserManager;
+/** For what is refused only after a while. */
+let hasty: BrowserManager;
 
 /** Real sites take their time. */
 const late =
@@ -24,18 +26,23 @@ beforeAll(async () => {
     'tea.example/form': '<title>表单</title><label>备注 <input name="note"></label>',
   });
   manager = new BrowserManager(web.network);
+  hasty = new BrowserManager(web.network, 3000);
 });
-afterAll(() => manager.close());
+afterAll(() => Promise.all([manager.close(), hasty.close()]));
+
+let pages = 0;
 
 /** A task that has opened a page. */
-async function visit(html: string) {
-  web.pages['tea.example/page'] = html;
-  const task = browserTask(manager);
-  expect(await task.act('navigate', { url: 'http://tea.example/page' })).toMatchObject({ success: true });
-  return task;
+async function visit(html: string, browser = manager) {
+  const address = `tea.example/page-${++pages}`;
+  web.pages[address] = html;
+  const task = browserTask(browser);
+  const url = `http://${address}`;
+  expect(await task.act('navigate', { url })).toMatchObject({ success: true });
+  return { ...task, url };
 }
 
-test.each<[string, string]>([
+test.concurrent.each<[string, string]>([
   ['a link', '<a href="/result" target="_blank" rel="noopener">打开</a>'],
   ['a script', `<button onclick="window.open('/result')">打开</button>`],
   ['a form', '<form action="/result" target="_blank"><button>打开</button></form>'],
@@ -51,22 +58,25 @@ test.each<[string, string]>([
   end();
 });
 
-test.each(['/page', '/form'])('a tab that comes after the next action on %s never takes its place', async (path) => {
-  const { act, end } = await visit(`<title>表单</title><label>备注 <input></label>
+test.concurrent.each(['/', '/form'])(
+  'a tab that comes after the next action on %s never takes its place',
+  async (path) => {
+    const { act, end } = await visit(`<title>表单</title><label>备注 <input></label>
 <button onclick="setTimeout(() => window.open('/order'), 1500)">打开</button>`);
-  await act('click', { text: '打开' });
-  if (path === '/form') await act('navigate', { url: 'http://tea.example/form' });
-  await act('type', { text: '备注', input: '少放糖' });
-  await new Promise((done) => setTimeout(done, 2000));
-  expect(await act('state')).toMatchObject({ title: '表单' });
-  expect(await act('evaluate', { expression: 'document.querySelector("input").value' })).toMatchObject({
-    value: '少放糖',
-  });
-  end();
-});
+    await act('click', { text: '打开' });
+    if (path === '/form') await act('navigate', { url: 'http://tea.example/form' });
+    await act('type', { text: '备注', input: '少放糖' });
+    await new Promise((done) => setTimeout(done, 2000));
+    expect(await act('state')).toMatchObject({ title: '表单' });
+    expect(await act('evaluate', { expression: 'document.querySelector("input").value' })).toMatchObject({
+      value: '少放糖',
+    });
+    end();
+  },
+);
 
-test('what a page says in dialogs is told, and a question gets a yes only when the call brings one', async () => {
-  const { act, end } = await visit(`<button onclick="alert('用户名已被占用')">注册</button>
+test.concurrent('what a page says in dialogs is told, and a question gets a yes only when the call brings one', async () => {
+  const { act, end, url } = await visit(`<button onclick="alert('用户名已被占用')">注册</button>
 <button onclick="setTimeout(() => { if (confirm('确定提交吗？')) document.title = '已提交' }, 100)">提交</button>
 <a href="/warns" target="_blank">活动</a><input id="dirty" oninput="onbeforeunload = (event) => event.preventDefault()">`);
   web.pages['tea.example/warns'] = late(`<script>alert('请先登录')</script><a href="/form">回去</a>`);
@@ -79,7 +89,7 @@ test('what a page says in dialogs is told, and a question gets a yes only when t
     '已点击。页面弹出询问：「确定提交吗？」，已点「确定」',
   ]);
   expect((await act('click', { text: '活动' })).message).toContain('「请先登录」');
-  await act('navigate', { url: 'http://tea.example/page' });
+  await act('navigate', { url });
   await act('type', { selector: '#dirty', input: '写了一半' });
   expect(await act('navigate', { url: 'http://tea.example/form' })).toMatchObject({
     title: '表单',
@@ -88,7 +98,7 @@ test('what a page says in dialogs is told, and a question gets a yes only when t
   end();
 });
 
-test.each<[string, string, string]>([
+test.concurrent.each<[string, string, string]>([
   ['a sentence above a button', '<p>点击登录后可以看到更多</p><button hit>登录</button>', '登录'],
   ['a heading above a button', '<h2>登录</h2><button hit><span>登 录</span></button>', '登录'],
   ['a longer link', '<a href="#">下一页的说明</a><div hit>下一页</div>', '下一页'],
@@ -98,6 +108,14 @@ test.each<[string, string, string]>([
     `${'<p><button>登录</button></p>'.repeat(3)}<div style="position: fixed; inset: 0; background: #0008"><button hit>登录</button></div>`,
     '登录',
   ],
+  [
+    'a dialog that leaves others free',
+    '<p><button>登录</button></p><div role="dialog" aria-modal="true"><button hit>登录</button></div>',
+    '登录',
+  ],
+  ['an icon', '<h2>登录说明</h2><a href="#" title="登录" hit>→</a>', '登录'],
+  ['two links to one address', '<a href="#list" hit>更多文章</a><p>茶</p><a href="#list">更多文章</a>', '更多文章'],
+  ['an item that looks like one', '<h3>登录</h3><div style="cursor: pointer" hit>登录</div>', '登录'],
   ['a frame', '<p>登录后可见</p><iframe srcdoc="<button onclick=parent.hit()>登录</button>"></iframe>', '登录'],
   [
     'a component',
@@ -131,7 +149,7 @@ test.each<[string, string, string]>([
   next.end();
 });
 
-test.each<[string, string]>([
+test.concurrent.each<[string, string]>([
   ['the whole page', '<div id="list" style="margin-top: 1200px"></div>'],
   [
     'a box below a fixed bar',
@@ -152,7 +170,7 @@ new IntersectionObserver(async ([entry]) => {
 });
 
 test('a page whose script never ends is closed, and the next call begins anew', async () => {
-  const { act, end } = await visit('<p>好好的</p>');
+  const { act, end } = await visit('<p>好好的</p>', hasty);
   expect(await act('evaluate', { expression: 'new Promise(() => {})' })).toMatchObject({ success: false });
   expect(await act('state')).toMatchObject({ text: '好好的' });
   web.pages['tea.example/hangs'] = '<p>马上</p><script>setTimeout(() => { while (true) {} }, 300)</script>';
@@ -162,27 +180,27 @@ test('a page whose script never ends is closed, and the next call begins anew', 
   await act('evaluate', { expression: 'setTimeout(() => { while (true) {} }, 1500)' });
   await new Promise((done) => setTimeout(done, 2000));
   end();
-  const next = browserTask(manager);
+  const next = browserTask(hasty);
   expect(await next.act('navigate', { url: 'http://tea.example/form' })).toMatchObject({ title: '表单' });
   next.end();
 }, 90_000);
 
-test('pages that can’t be opened leave the next one alone', async () => {
+test.concurrent('pages that can’t be opened leave the next one alone', async () => {
   web.pages['tea.example/loop'] = (_request: unknown, response: ServerResponse) =>
     response.writeHead(302, { location: '/loop' }).end();
   web.pages['tea.example/secret'] = (_request: unknown, response: ServerResponse) =>
     response.writeHead(401, { 'WWW-Authenticate': 'Basic' }).end();
-  const { act, end } = await visit(`<a href="/loop">转圈</a>`);
+  const { act, end, url } = await visit(`<a href="/loop">转圈</a>`);
   for (const path of ['loop', 'secret', 'loop']) {
     expect(await act('navigate', { url: `http://tea.example/${path}` })).toMatchObject({ success: false });
-    expect(await act('navigate', { url: 'http://tea.example/page' })).toMatchObject({ success: true });
+    expect(await act('navigate', { url })).toMatchObject({ success: true });
   }
   await act('click', { text: '转圈' });
   expect(await act('navigate', { url: 'http://tea.example/form' })).toMatchObject({ title: '表单' });
   end();
 });
 
-test('a field that took nothing isn’t told as filled in', async () => {
+test.concurrent('a field that took nothing isn’t told as filled in', async () => {
   const { act, end } = await visit(`<label>日期 <input readonly></label><label>数量 <input type="number"></label>
 <label>电话 <input oninput="value = value.replace(/(\\d{3})(\\d{4})$/, '$1 $2')"></label><div contenteditable aria-label="正文"></div>
 <label>口令 <input type="password" maxlength="4"></label>
@@ -201,7 +219,7 @@ test('a field that took nothing isn’t told as filled in', async () => {
   end();
 }, 60_000);
 
-test.each<[string, string, Record<string, string>]>([
+test.concurrent.each<[string, string, Record<string, string>]>([
   [
     'in the element that bears its name',
     '<p>密码：<input type="password" id="a"></p><p>昵称：<input id="b"></p>',
@@ -253,7 +271,7 @@ test.each<[string, string, Record<string, string>]>([
     { 说点什么: 'a' },
   ],
 ])('what is typed goes into the field that a person would take: %s', async (_name, html, fields) => {
-  const { act, end } = await visit(`<body>${html}`);
+  const { act, end } = await visit(`<body>${html}`, hasty);
   for (const [text, id] of Object.entries(fields)) {
     expect(await act('type', { text, input: `${text}的内容` })).toMatchObject({ success: id !== '' });
     if (id === 'body') expect((await act('state')).text).toContain(`${text}的内容`);
@@ -265,21 +283,61 @@ test.each<[string, string, Record<string, string>]>([
   end();
 });
 
-test('of two fields that are as likely both are named, each with a selector that leads to it', async () => {
-  const { act, end } = await visit(`<fieldset><legend>寄件人</legend>电话 <input></fieldset>
-<fieldset><legend>收件人</legend>电话 <input></fieldset><p>城 市 <select id="city"><option>北京<option>杭州</select></p>`);
+test.concurrent('of two fields that are as likely both are named, each with a selector that leads to it', async () => {
+  const page = `<fieldset><legend>寄件人</legend>电话 <input></fieldset>
+<fieldset><legend>收件人</legend>电话 <input></fieldset><p>城 市 <select id="city"><option>北京<option>杭州</select></p>`;
+  const { act, end } = await visit(page, hasty);
   const { success, error } = await act('type', { text: '电话', input: '13800138000' });
   const [, selector] = /；([^；]+)（在「寄件人 电话 收件人 电话」后面）/.exec(error!)!;
   expect(success).toBe(false);
   expect(await act('type', { selector, input: '13800138000' })).toMatchObject({ success: true });
   expect(await act('select', { text: '城市', value: '杭州' })).toMatchObject({ success: true });
+  expect((await act('select', { text: '城市', value: '南京' })).error).toContain('里面有：北京、杭州');
   const expression = `[...document.querySelectorAll('input, select')].map(({ value }) => value)`;
   expect(await act('evaluate', { expression })).toMatchObject({ value: '["","13800138000","杭州"]' });
   end();
 });
 
+test.concurrent('of several buttons alike none is pressed before it is clear which one is meant', async () => {
+  const goods = ['龙井', '普洱'].map(
+    (tea) => `<li>${tea} <button onclick="document.title = '${tea}'">购买</button></li>`,
+  );
+  const { act, end } = await visit(
+    `<form><input placeholder="搜索商品"><button>搜索</button></form><ul>${goods.join('')}</ul>`,
+  );
+  await act('type', { text: '搜索商品', input: '茶' });
+  const { success, error } = await act('click', { text: '购买' });
+  const [, selector] = /；([^；（]+)（「购买」，在「[^」]*普洱」后面）/.exec(error!)!;
+  expect([success, (await act('state')).title]).toEqual([false, '']);
+  expect(await act('click', { selector })).toMatchObject({ title: '普洱' });
+  expect(await act('click', { selector: 'li:first-child', text: '购买' })).toMatchObject({ title: '龙井' });
+  end();
+});
+
+test.concurrent.each<[string, string, string]>([
+  ['behind it', '<p>兴趣：<input type="checkbox"> 阅读 <input type="checkbox" id="a"> 音乐</p>', '音乐'],
+  [
+    'behind it, with a link',
+    '<p><span><input type="checkbox" id="a"></span> 我已阅读并同意<a href="/">《条款》</a></p>',
+    '我已阅读并同意',
+  ],
+  [
+    'before a switch that its label draws',
+    `<style>input { opacity: 0; width: 0; height: 0 } i { display: inline-block; width: 40px; height: 20px }</style>
+<p>短信 <label><input type="checkbox"><i></i></label></p><p>邮件 <label><input type="checkbox" id="a"><i></i></label></p>`,
+    '邮件',
+  ],
+])('a click on the words of a tick sets it, and tells so: %s', async (_name, html, text) => {
+  const { act, end } = await visit(html);
+  const expression = `[...document.querySelectorAll(':checked')].map(({ id }) => id).join()`;
+  expect((await act('click', { text })).message).toBe('已点击。它现在是选中的');
+  expect(await act('evaluate', { expression })).toMatchObject({ value: 'a' });
+  expect((await act('click', { text })).message).toBe('已点击。它现在没有选中');
+  end();
+});
+
 const says = (word: string) => `onclick="document.title = '${word}'; return false"`;
-test.each<[string, string, string, string]>([
+test.concurrent.each<[string, string, string, string]>([
   [
     'a link in the header',
     '<a href="/" hit>登录</a><form>账号 <input><button right>登录</button></form>',
@@ -311,19 +369,19 @@ test.each<[string, string, string, string]>([
   end();
 });
 
-test('a click tells what it led to besides the page', async () => {
+test.concurrent('a click tells what it led to besides the page', async () => {
   web.pages['tea.example/list.csv'] = (_request: unknown, response: ServerResponse) =>
     response.setHeader('Content-Disposition', 'attachment; filename="list.csv"').end('茶,3');
   web.pages['tea.example/breaks.csv'] = (_request: unknown, response: ServerResponse) => {
     response.writeHead(200, { 'Content-Disposition': 'attachment', 'Content-Length': 100 }).write('茶');
     setTimeout(() => response.destroy(), 300);
   };
-  web.pages['tea.example/page'] = `<a href="/list.csv">导出</a> <a href="/list.csv" target="_blank">新页导出</a>
+  web.pages['tea.example/lists'] = `<a href="/list.csv">导出</a> <a href="/list.csv" target="_blank">新页导出</a>
 <a href="/breaks.csv">全部导出</a>
 <input type="file" hidden id="file"><button onclick="file.click()">上传</button>`;
   const { context, path } = workspace();
   const { act, end } = browserTask(manager, context);
-  await act('navigate', { url: 'http://tea.example/page' });
+  await act('navigate', { url: 'http://tea.example/lists' });
   expect((await act('click', { text: '导出' })).message).toBe(
     `已点击。已下载到 ${path('.lorwen/browser/list.csv')}（5 B）`,
   );
@@ -345,7 +403,7 @@ test('a click tells what it led to besides the page', async () => {
   end();
 });
 
-test.each<[string, string, object]>([
+test.concurrent.each<[string, string, object]>([
   [
     'is disabled',
     '<label><input type="checkbox">我已阅读并同意</label><button disabled>继续</button>',
@@ -366,14 +424,25 @@ test.each<[string, string, object]>([
     `<span id="name">继续</span><p role="switch" aria-labelledby="name" ${says('继续')}>○</p>`,
     { success: true, title: '继续' },
   ],
+  [
+    'sends a form that the browser finds wrong',
+    '<form>邮箱 <input type="email" required><button>继续</button></form>',
+    { success: true, message: expect.stringMatching(/有一栏没有通过检查：input（在「邮箱」后面）：./) },
+  ],
+  [
+    'is hidden in a menu',
+    '<p>更多</p><ul hidden><li>继续</ul>',
+    { success: false, error: expect.stringContaining('它现在藏着') },
+  ],
+  ['is no button', '<h2>继续</h2>', { success: true, message: expect.stringContaining('不像按钮或链接') }],
 ])('a click on what %s', async (_name, html, expected) => {
-  const { act, end } = await visit(html);
+  const { act, end } = await visit(html, hasty);
   expect(await act('click', { text: '继续' })).toMatchObject(expected);
   end();
 });
 
 const lines = (tag: string): string => Array.from({ length: 2000 }, (_, at) => `${tag}第 ${at} 段文字`).join('\n');
-test.each<[string, string, string]>([
+test.concurrent.each<[string, string, string]>([
   ['many paragraphs', lines('<p>'), '第 60 段文字'],
   ['one text', `<pre>${lines('')}`, '第 120 段文字'],
 ])('scrolling a long page gives what came into view: %s', async (_name, html, seen) => {

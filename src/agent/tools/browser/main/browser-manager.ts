@@ -8,6 +8,7 @@ import { DrivenPage } from './driven-page';
 import { STUCK } from './front-tab';
 import { newProfile, removeProfile } from './profile';
 import { TabWatch } from './tab-watch';
+import { PATIENCE_MS } from './time-limits';
 import { isInternalRequestUrl } from './url-guard';
 
 /** After so long without a call, the next one begins with a new browser. */
@@ -35,7 +36,10 @@ export class BrowserManager {
   private user: AbortSignal | undefined;
   private readonly ownPages = new Map<AbortSignal, Promise<DrivenPage>>();
 
-  constructor(readonly network?: GuardNetwork) {}
+  constructor(
+    readonly network?: GuardNetwork,
+    private readonly patience = PATIENCE_MS,
+  ) {}
 
   get channel(): Running['channel'] | null {
     return this.running?.channel ?? null;
@@ -55,14 +59,18 @@ export class BrowserManager {
     const page = isOwn ? own : running.page;
     const wasOpen = page?.tab.isClosed === false;
     if (wasOpen && (await page.tab.isAlive())) return page;
-    const next = isOwn ? await this.openOwnPage(running, task) : await newPage(running);
+    const next = isOwn ? await this.openOwnPage(running, task) : await this.newPage(running);
     if (!isOwn) running.page = next;
     if (wasOpen) next.tab.note(STUCK);
     return next;
   }
 
+  private async newPage({ context, tabs }: Running): Promise<DrivenPage> {
+    return DrivenPage.of(await context.newPage(), tabs, this.patience);
+  }
+
   private openOwnPage(running: Running, task: AbortSignal): Promise<DrivenPage> {
-    const page = newPage(running);
+    const page = this.newPage(running);
     this.ownPages.set(task, page);
     const end = (): void => {
       this.ownPages.delete(task);
@@ -101,7 +109,7 @@ export class BrowserManager {
         ),
       );
       const tabs = await TabWatch.of(context);
-      const page = await DrivenPage.of(context.pages()[0] ?? (await context.newPage()), tabs);
+      const page = await DrivenPage.of(context.pages()[0] ?? (await context.newPage()), tabs, this.patience);
       return { context, tabs, profile, proxy, channel, page };
     } catch (error) {
       proxy.close();
@@ -139,9 +147,6 @@ export class BrowserManager {
     if (this.running && now - this.lastActivity > IDLE_TIMEOUT_MS) await this.close();
   }
 }
-
-const newPage = async ({ context, tabs }: Pick<Running, 'context' | 'tabs'>): Promise<DrivenPage> =>
-  DrivenPage.of(await context.newPage(), tabs);
 
 async function launch(profile: string, proxy: string): Promise<Pick<Running, 'context' | 'channel'>> {
   const program = findBrowser();

@@ -1,21 +1,21 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import type { ElementHandle, Frame, Locator, Page } from 'playwright-core';
+import type { ElementHandle, Frame, JSHandle, Locator, Page } from 'playwright-core';
 import { clamp } from '../../../../base/data/shared/numbers';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { cutText, trimmed } from '../../../../base/data/shared/text';
-import { FIELDS, type FieldAction, findFields, namesOf } from './fields';
+import { OUTCOME, WATCH_CHECKS } from './click-script';
+import { ambiguous, choose, FIELDS, type FieldAction, fieldsWithin, findFields, namesOf } from './fields';
 import { FrontTab, PAUSE_MS, STUCK } from './front-tab';
-import { TEXT_IN_VIEW, VISIBLE_TEXT, wheelPlace } from './page-scripts';
-import { nextToPress, obstacleOf, press } from './press';
+import { pageFunction, TEXT_IN_VIEW, VISIBLE_TEXT, wheelPlace } from './page-scripts';
+import { firstFree, meantBy, nextToPress, press } from './press';
 import type { TabWatch } from './tab-watch';
-import { type Target, type Ways, waysTo } from './targets';
-import { ACT_TIMEOUT_MS, inTime, NoAnswer } from './time-limits';
+import { type Target, type Ways, waysTo, within } from './targets';
+import { inTime, NoAnswer } from './time-limits';
 
 const SNAPSHOT_MAX = 12_000;
 const VALUE_MAX = 4000;
 const TRUNCATE_MARK = '\n…[页面文本过长已截断，可用 evaluate 定向取内容]';
 const RETRY_MS = 100;
-const MAX_COVERED = 4;
 /** Frames are often adverts. */
 const FRAME_LOOK_MS = 2000;
 const KEY_DELAY_MS = 20;
@@ -38,8 +38,8 @@ export class DrivenPage {
 
   private constructor(readonly tab: FrontTab) {}
 
-  static async of(page: Page, tabs: TabWatch): Promise<DrivenPage> {
-    return new DrivenPage(new FrontTab(page, await tabs.idOf(page), tabs));
+  static async of(page: Page, tabs: TabWatch, patience: number): Promise<DrivenPage> {
+    return new DrivenPage(new FrontTab(page, await tabs.idOf(page), tabs, patience));
   }
 
   /** null: the address is a file. */
@@ -63,26 +63,46 @@ export class DrivenPage {
   }
 
   private async act(failed: string, action: () => Promise<unknown>, opensTabs?: boolean): Promise<PageSnapshot> {
-    await this.perform(failed, action, opensTabs);
+    await this.perform(failed, () => this.checked(action), opensTabs);
     return this.snapshot();
   }
 
-  click({ selector, text }: Target): Promise<PageSnapshot> {
+  /** Tells when the browser finds a field wrong, for which it doesn't send a form. */
+  private async checked<T>(action: () => Promise<T>): Promise<T> {
+    const watches = await this.inFrames((frame) => frame.evaluateHandle(pageFunction(WATCH_CHECKS)), null);
+    const result = await action();
+    for (const watch of watches) this.tab.note(await answerOf(watch, '(watch) => watch.tell()'));
+    return result;
+  }
+
+  async click({ selector, text }: Target): Promise<PageSnapshot> {
     const [css, words] = [trimmed(selector), trimmed(text)];
+    const { buttons, texts } = waysTo(words);
     const targets = [
+      ...(css && words ? [() => this.find(within(css, [...buttons, ...texts]), meantBy(words))] : []),
       ...(css ? [() => this.find([(frame) => frame.locator(css)])] : []),
       ...(words ? [() => this.pressedBy(words)] : []),
     ];
-    return this.act('点击失败', () => this.onFirst(targets, (element) => press(element, this.tab.task)));
+    const pressFirst = (): Promise<ElementHandle | null> =>
+      this.onFirst<Locator | ElementHandle, ElementHandle | null>(
+        targets,
+        (element) => press(element, this.tab),
+        () => this.missingButton(words),
+      );
+    const pressed = await this.perform('点击失败', () => this.checked(pressFirst));
+    this.tab.note(await answerOf(pressed, OUTCOME));
+    return this.snapshot();
   }
 
-  private async pressedBy(words: string): Promise<Locator | ElementHandle | undefined> {
+  private async pressedBy(words: string): Promise<Locator | ElementHandle | null | undefined> {
     const { whole, namesakes, buttons, texts } = waysTo(words);
     const next = this.filledIn && (await nextToPress(this.filledIn, namesakes, whole));
-    const button = next ?? (await this.find(buttons));
-    if (button) return button;
-    const named = await this.allFields('click', words);
-    return named.length === 1 ? named[0] : this.find(texts);
+    return (
+      next ??
+      (await this.find(buttons, meantBy(words, true))) ??
+      (await this.fieldOf('click', words)) ??
+      (await this.find(texts, meantBy(words)))
+    );
   }
 
   type({ input, pressEnter, ...target }: Target & { input: string; pressEnter?: boolean }): Promise<PageSnapshot> {
@@ -91,7 +111,7 @@ export class DrivenPage {
         const field = await entered(element);
         await this.fill(field, input);
         this.tab.task?.throwIfAborted();
-        if (pressEnter) await field.press('Enter', { timeout: ACT_TIMEOUT_MS }).catch(() => {});
+        if (pressEnter) await field.press('Enter', { timeout: this.tab.patience }).catch(() => {});
       });
     };
     return this.act('输入失败', enter, pressEnter === true);
@@ -99,10 +119,10 @@ export class DrivenPage {
 
   /** Fails when the field stays as it was; what it made of the text is told. */
   private async fill(field: ElementHandle, input: string): Promise<void> {
-    const limit = { timeout: ACT_TIMEOUT_MS };
+    const limit = { timeout: this.tab.patience };
     const content = (): Promise<string> => field.inputValue(limit).catch(() => field.innerText());
     const byKeys = async (): Promise<void> => {
-      await press(field, this.tab.task);
+      await press(field, this.tab);
       await this.tab.page.keyboard.type(input, { delay: KEY_DELAY_MS });
     };
     const before = await content();
@@ -116,8 +136,8 @@ export class DrivenPage {
   }
 
   select({ value, ...target }: Target & { value: string }): Promise<PageSnapshot> {
-    const choose = (field: ElementHandle) => field.selectOption(value, { timeout: ACT_TIMEOUT_MS });
-    return this.act('选择失败', () => this.onField('select', target, choose));
+    const chooseIt = (field: ElementHandle) => choose(field, value, this.tab.patience);
+    return this.act('选择失败', () => this.onField('select', target, chooseIt));
   }
 
   /** Of a long page it gives what came into view. */
@@ -128,9 +148,9 @@ export class DrivenPage {
     const [right, down] = [along('right', 'left'), along('down', 'up')];
     const turnWheel = async (): Promise<void> => {
       const { mouse } = this.tab.page;
-      const { x, y } = await inTime(this.tab.page.evaluate<{ x: number; y: number }>(wheelPlace(right, down)));
-      await inTime(mouse.move(x, y));
-      await inTime(mouse.wheel(right, down));
+      const { x, y } = await this.tab.inTime(this.tab.page.evaluate<{ x: number; y: number }>(wheelPlace(right, down)));
+      await this.tab.inTime(mouse.move(x, y));
+      await this.tab.inTime(mouse.wheel(right, down));
     };
     const page = await this.act('滚动失败', turnWheel, false);
     return page.text.endsWith(TRUNCATE_MARK) ? this.snapshot(TEXT_IN_VIEW) : page;
@@ -140,7 +160,7 @@ export class DrivenPage {
     const name = trimmed(key);
     if (!name) throw new Error('press_key 需要 key 参数（如 Enter/Escape/Tab/ArrowDown）');
     return this.act('按键失败', () =>
-      inTime(this.tab.page.keyboard.press(name)).catch((error) => {
+      this.tab.inTime(this.tab.page.keyboard.press(name)).catch((error) => {
         throw new Error(`${reasonOf(error)}（键名用 Playwright 的写法，如 Enter、Escape、Tab）`);
       }),
     );
@@ -149,7 +169,7 @@ export class DrivenPage {
   async evaluate(expression: unknown): Promise<string> {
     const script = trimmed(expression);
     if (!script) throw new Error('evaluate 需要 expression 参数（要在页面里执行的 JavaScript 表达式）');
-    const value = await this.perform('脚本执行失败', () => inTime(this.tab.page.evaluate(script)));
+    const value = await this.perform('脚本执行失败', () => this.tab.inTime(this.tab.page.evaluate(script)));
     return serializeEvalResult(value);
   }
 
@@ -179,7 +199,7 @@ export class DrivenPage {
   private async look(words: string): Promise<{ title: string; text: string } | null> {
     const { page } = this.tab;
     try {
-      return await inTime(
+      return await this.tab.inTime(
         page.evaluate<{ title: string; text: string }>(`({ title: document.title, text: ${words} })`),
       );
     } catch (error) {
@@ -195,21 +215,20 @@ export class DrivenPage {
     return [main, ...others];
   }
 
-  /** Acts on the first target that the page has, and gives its element. */
-  private async onFirst<Element>(
+  /** Acts on the first target that the page has. */
+  private async onFirst<Element, Result>(
     targets: (() => Promise<Element | null | undefined>)[],
-    act: (element: Element) => Promise<unknown>,
-    missing = async (): Promise<string> => MISSING,
-  ): Promise<Element> {
-    const end = Date.now() + ACT_TIMEOUT_MS;
+    act: (element: Element) => Promise<Result>,
+    missing: () => Promise<string>,
+  ): Promise<Result> {
+    const end = Date.now() + this.tab.patience;
     // Pages build themselves while one looks at them.
     for (;;) {
       for (const find of targets) {
         const element = await find();
         if (!element) continue;
         this.tab.task?.throwIfAborted();
-        await act(element);
-        return element;
+        return act(element);
       }
       if (Date.now() > end || this.tab.task?.aborted) throw new Error(await missing());
       await pause(RETRY_MS);
@@ -227,23 +246,35 @@ export class DrivenPage {
       (frame) => frame.locator(css).locator(FIELDS[action]),
     ];
     const targets = [
+      ...(css && words ? [() => this.fieldOf(action, words, css)] : []),
       ...(css ? [async () => (await this.find(bySelector))?.elementHandle()] : []),
       ...(words ? [() => this.fieldOf(action, words)] : []),
     ];
-    this.filledIn = await this.onFirst(targets, act, () => this.missing(action));
+    const actOn = async (field: ElementHandle): Promise<ElementHandle> => {
+      await act(field);
+      return field;
+    };
+    this.filledIn = await this.onFirst(targets, actOn, () => this.missingField(action));
   }
 
   /** The field that a person would take for some words. */
-  private async fieldOf(action: FieldAction, words: string): Promise<ElementHandle | null> {
-    const found = await this.allFields(action, words);
-    if (found.length > 1)
-      throw new Error(`有 ${found.length} 处都可能是「${words}」，请用 selector 说明是哪一个：${await namesOf(found)}`);
-    return found[0] ?? null;
+  private async fieldOf(action: FieldAction, words: string, css?: string): Promise<ElementHandle | undefined> {
+    const named = await this.allFields(action, words);
+    const found = css ? await fieldsWithin(css, named) : named;
+    if (found.length > 1) throw await ambiguous(words, found);
+    return found[0];
   }
 
-  private async missing(action: FieldAction): Promise<string> {
+  private async missingButton(words: string): Promise<string> {
+    const { whole } = waysTo(words);
+    const counts = words ? await this.inFrames((frame) => frame.getByText(whole).count(), 0) : [];
+    return counts.some(Boolean) ? `${MISSING}：它现在藏着，可能要先点开它所在的菜单` : MISSING;
+  }
+
+  private async missingField(action: FieldAction): Promise<string> {
     const fields = await this.allFields(action);
-    return fields.length === 0 ? MISSING : `${MISSING}。这一页上有：${await namesOf(fields)}`;
+    if (fields.length > 0) return `${MISSING}。这一页上有：${await namesOf(fields)}`;
+    return action === 'select' ? `${MISSING}。页面自己画的下拉框要用 click：先点开，再点选项` : MISSING;
   }
 
   private async allFields(action: FieldAction, words?: string): Promise<ElementHandle[]> {
@@ -251,12 +282,17 @@ export class DrivenPage {
   }
 
   /** A visible element of the best way that leads to one, in any frame. */
-  private async find(ways: Ways): Promise<Locator | undefined> {
+  private async find(
+    ways: Ways,
+    choice: (matches: Locator) => Promise<Locator | undefined> = firstFree,
+  ): Promise<Locator | undefined> {
     for (const way of ways) {
       const matches = this.frames().map((frame) => way(frame).filter({ visible: true }));
       const counts = await this.inFrames((_frame, at) => matches[at]!.count(), 0);
-      const found = counts.findIndex((count) => count > 0);
-      if (found >= 0) return uncovered(matches[found]!, counts[found]!);
+      for (const match of matches.filter((_match, at) => counts[at]! > 0)) {
+        const chosen = await choice(match);
+        if (chosen) return chosen;
+      }
     }
     return undefined;
   }
@@ -265,7 +301,7 @@ export class DrivenPage {
   private inFrames<T>(look: (frame: Frame, at: number) => Promise<T>, none: T): Promise<T[]> {
     return Promise.all(
       this.frames().map((frame, at) =>
-        at === 0 ? inTime(look(frame, at)) : inTime(look(frame, at), FRAME_LOOK_MS).catch(() => none),
+        at === 0 ? this.tab.inTime(look(frame, at)) : inTime(look(frame, at), FRAME_LOOK_MS).catch(() => none),
       ),
     );
   }
@@ -280,14 +316,6 @@ export class DrivenPage {
   }
 }
 
-/** The first of several alike. While a dialog covers it, the one in the dialog, which stands at the page's end. */
-async function uncovered(matches: Locator, count: number): Promise<Locator> {
-  if (count === 1) return matches.first();
-  const order = [0, ...Array.from({ length: Math.min(count - 1, MAX_COVERED) }, (_, at) => count - 1 - at)];
-  for (const at of order) if (!(await obstacleOf(matches.nth(at)))) return matches.nth(at);
-  return matches.first();
-}
-
 /** The field that one types into after a click on another: old pages show a password's name in a field of its own. */
 async function entered(field: ElementHandle): Promise<ElementHandle> {
   await field.focus();
@@ -295,6 +323,10 @@ async function entered(field: ElementHandle): Promise<ElementHandle> {
   const frame = await field.ownerFrame();
   return (await frame?.evaluateHandle('document.activeElement'))?.asElement() ?? field;
 }
+
+/** What a part of the page says after an action; "" when it is gone, and no page hangs anybody up here. */
+const answerOf = (part: JSHandle | null, script: string): Promise<string> =>
+  inTime(part?.evaluate(pageFunction<[unknown], string>(script)) ?? Promise.resolve(''), FRAME_LOOK_MS).catch(() => '');
 
 async function textOf(frame: Frame, words: string): Promise<string> {
   const look = async (): Promise<string> => {

@@ -2,15 +2,18 @@
 
 export const TEXT_FIELDS =
   'textarea, [contenteditable]:not([contenteditable="false"]), input:not([type="button"], [type="submit"], ' +
-  '[type="reset"], [type="image"], [type="checkbox"], [type="radio"], [type="file"], [type="range"], [type="color"], [type="hidden"])';
+  '[type="reset"], [type="image"], [type="checkbox"], [type="radio"], [type="file"], [type="hidden"])';
+
+export const TICKS = '[type=checkbox], [type=radio], [role=switch], [role=checkbox], [role=radio]';
 
 /**
  * The `wanted` fields that a person would take for some words: those that bear them as a name, and those beside which
- * the words stand. Several are as likely as each other. Without words: all. `isWhole`: only by all of a name.
+ * the words stand. Several are as likely as each other. Without words: all. `isForClick`: only by all of a name, in its line.
  */
-export const FIND_FIELDS = String.raw`({ wanted, words, isWhole }) => {
+export const FIND_FIELDS = String.raw`({ wanted, words, isForClick }) => {
   const FIELDS = 'input:not([type=hidden], [type=submit], [type=button], [type=reset], [type=image]), textarea, select, ' +
     '[contenteditable]:not([contenteditable=false]), [role=switch], [role=checkbox], [role=radio]';
+  const TICKS = '${TICKS}';
   const BUTTONS = 'button, [role=button], [type=submit], [type=button], [type=image]';
   const ICONS = 'i, svg *, [class*=icon i], [aria-hidden=true]';
   const SEARCHES = '[type=search], [role=searchbox], [role=search] *, [placeholder*=搜], [placeholder*=search i], ' +
@@ -39,13 +42,16 @@ export const FIND_FIELDS = String.raw`({ wanted, words, isWhole }) => {
     const isOnPage = width > 0 && height > 0 && right + scrollX > 0 && bottom + scrollY > 0;
     return isOnPage && element.checkVisibility({ visibilityProperty: true });
   };
+  /** Its label draws it, while the field itself has no size. */
+  const isDrawnTick = (node) => node.matches('label') && node.control?.matches(TICKS) && !node.innerText.trim();
   const isEditorPage = ({ contentDocument: page }) => page?.designMode === 'on' || page?.body?.isContentEditable;
   const read = (node, parent) => {
     parents.set(node, parent);
     if (node.nodeType === Node.TEXT_NODE) texts.push({ node, text: node.data });
     if (node.nodeType !== Node.ELEMENT_NODE) return;
     if (!node.checkVisibility() && getComputedStyle(node).display !== 'contents') return;
-    if (node.matches(FIELDS) || node.matches(wanted) || isEditorPage(node)) return isShown(node) && fields.push(node);
+    if (node.matches(FIELDS) || node.matches(wanted) || isEditorPage(node) || isDrawnTick(node))
+      return isShown(node) && fields.push(node);
     if (node.matches(BUTTONS) && !node.innerText?.trim())
       texts.push({ node, text: node.value || node.ariaLabel || node.title || node.alt || '' });
     const slotted = node.assignedNodes?.() ?? [];
@@ -53,7 +59,8 @@ export const FIND_FIELDS = String.raw`({ wanted, words, isWhole }) => {
   };
   read(document.body, null);
   const takesText = document.createElement('textarea').matches(wanted);
-  const isWanted = (field) => field.matches(wanted) || (takesText && isEditorPage(field));
+  const isWanted = (field) =>
+    field.matches(wanted) || (takesText && isEditorPage(field)) || (isDrawnTick(field) && field.control.matches(wanted));
   if (!words) return fields.filter(isWanted);
 
   const isIn = (node, box) => node === box || (parents.has(node) && isIn(parents.get(node), box));
@@ -72,7 +79,7 @@ export const FIND_FIELDS = String.raw`({ wanted, words, isWhole }) => {
     // Choices that can be filtered call themselves a search, too.
     const purpose = field.matches(SEARCHES) && !field.readOnly && labels.length === 0 ? ['搜索', 'search'] : [];
     // Old pages write a hint into the field itself.
-    const hint = field.type !== 'password' && field.value === field.defaultValue ? field.value : '';
+    const hint = !isForClick && field.type !== 'password' && field.value === field.defaultValue ? field.value : '';
     return [...drawn, ...labels, ...purpose, hint, field.ariaLabel, field.title].map(nameIn).filter(Boolean);
   };
 
@@ -126,11 +133,13 @@ export const FIND_FIELDS = String.raw`({ wanted, words, isWhole }) => {
     const before = nearest(free.filter((field) => !after.includes(field)), distance);
     if (isButton(text) || UNITS.test(nameIn(text.textContent))) return [before ?? behind].filter(Boolean);
     const alike = after.filter((field) => field === behind || ownNames(field).length === 0);
-    if (!before || ownNames(before).length > 0) return alike;
     // Names stand behind their fields where a line begins with a field and ends with a name.
     const plain = others.filter((name) => isInLine(name, text) && !isButton(name) && !name.parentElement.closest('a'));
     const parts = [...line, text, ...plain];
     const [first, last] = [nearest(parts, (part) => placeOf(part).x), nearest(parts, (part) => -placeOf(part).x)];
+    // Those of ticks do so unless the line ends with one.
+    if (isForClick && (before ?? behind)?.matches(TICKS) && !line.includes(last)) return [before].filter(Boolean);
+    if (!before || ownNames(before).length > 0) return alike;
     const isNearBefore = !behind || placeOf(text).left - placeOf(before).right <= placeOf(behind).left - placeOf(text).right;
     if (line.includes(last)) return isNamed(before) ? alike : [before, ...alike];
     if (line.includes(first) || last === text) return [before];
@@ -168,7 +177,7 @@ export const FIND_FIELDS = String.raw`({ wanted, words, isWhole }) => {
     const under = near.filter((field) => isWanted(field) && isOver(placeOf(text), placeOf(field)));
     const line = near.filter((field) => isInLine(field, text));
     const ways = [() => under, () => besideOf(text, line, others)];
-    if (line.length === 0) ways.push(() => columnOf(text, near, others), () => belowOf(text, near, others));
+    if (line.length === 0 && !isForClick) ways.push(() => columnOf(text, near, others), () => belowOf(text, near, others));
     for (const way of ways) if (way().length > 0) return way();
     return near.length === 1 && others.length === 0 ? near : [];
   };
@@ -194,7 +203,7 @@ export const FIND_FIELDS = String.raw`({ wanted, words, isWhole }) => {
   };
   const longer = texts.filter(isNearlyWhole).map(({ node }) => node);
   const whole = find((name) => name === looked, [...new Set(texts.flatMap(wholeName))]);
-  const found = whole.length > 0 || isWhole ? whole : find(isLonger, longer);
+  const found = whole.length > 0 || isForClick ? whole : find(isLonger, longer);
   if (found.length < 2) return found;
 
   /** By a dialog. */
@@ -212,7 +221,11 @@ export const FIND_FIELDS = String.raw`({ wanted, words, isWhole }) => {
   return free.length > 0 ? free : found;
 }`;
 
-/** A selector that leads to one element alone, through components, too, and what stands before it. */
+/** What a choice offers. */
+export const OPTIONS_OF = `({ options }) =>
+  [...options].map(({ text, disabled }) => text.trim() + (disabled ? '（现在不能选）' : '')).join('、')`;
+
+/** A selector that leads to one element alone, through components, too, with its words and those before it. */
 export const NAME_OF = `(element) => {
   const selectorOf = (node) => {
     const root = node.getRootNode();
@@ -234,5 +247,7 @@ export const NAME_OF = `(element) => {
     const { data, parentElement } = texts.currentNode;
     if (parentElement?.checkVisibility()) before = (data.trim() + ' ' + before).trim();
   }
-  return selectorOf(element) + (before && '（在「' + before.slice(-20) + '」后面）');
+  const own = element.matches('input, textarea, select, [contenteditable]') ? '' : element.innerText?.trim().slice(0, 20);
+  const place = [own && '「' + own + '」', before && '在「' + before.slice(-20) + '」后面'].filter(Boolean).join('，');
+  return selectorOf(element) + (place && '（' + place + '）');
 }`;

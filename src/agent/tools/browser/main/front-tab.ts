@@ -42,6 +42,7 @@ export class FrontTab {
     page: Page,
     private id: string,
     private readonly tabs: TabWatch,
+    readonly patience: number,
   ) {
     this.tab = this.follow(page);
   }
@@ -93,7 +94,7 @@ export class FrontTab {
   }
 
   note(text: string): void {
-    if (this.notes.length < MAX_NOTES && !this.notes.includes(text)) this.notes.push(text);
+    if (text && this.notes.length < MAX_NOTES && !this.notes.includes(text)) this.notes.push(text);
   }
 
   /** What happened besides the actions, for the model; told once. */
@@ -101,9 +102,14 @@ export class FrontTab {
     return this.notes.splice(0);
   }
 
+  /** For what the page may leave without an answer. */
+  inTime<T>(work: Promise<T>): Promise<T> {
+    return inTime(work, this.patience);
+  }
+
   /** Whether an open page still answers. One that doesn't is closed. */
   async isAlive(): Promise<boolean> {
-    const isLate = await inTime(this.page.evaluate('0')).then(
+    const isLate = await this.inTime(this.page.evaluate('0')).then(
       () => false,
       (error) => error instanceof NoAnswer,
     );
@@ -157,6 +163,8 @@ export class FrontTab {
     if (this.page !== page) this.note('上一步打开的新标签页刚刚出现，这一步已经是在新标签页里做的');
     this.awaitsTabs = opensTabs;
     this.tab.traffic.begin();
+    // Another task's dialog may have hidden it, and hidden pages draw nothing.
+    await this.inTime(this.page.bringToFront()).catch(() => {});
   }
 
   /** Gives the page time to answer an action, and all the time it needs to load another one. */

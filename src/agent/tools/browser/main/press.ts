@@ -1,18 +1,40 @@
 import type { ElementHandle, Locator } from 'playwright-core';
-import { NEXT_TO_PRESS, OBSTACLE } from './click-script';
+import { FIRST_FREE, LIKELY, NEXT_TO_PRESS, OBSTACLE } from './click-script';
+import { ambiguous } from './fields';
+import type { FrontTab } from './front-tab';
 import { pageFunction } from './page-scripts';
 import type { Way } from './targets';
-import { ACT_TIMEOUT_MS } from './time-limits';
 
 /** What hasn't come to rest by then never will. */
 const REST_MS = 2000;
 
-export const obstacleOf = (element: Locator | ElementHandle): Promise<string> =>
+const obstacleOf = (element: Locator | ElementHandle): Promise<string> =>
   (element as Locator).evaluate(pageFunction<[unknown], string>(OBSTACLE), undefined, { timeout: REST_MS });
 
+/** The first of those that a selector matches. While a dialog covers it, the one in the dialog. */
+export const firstFree = async (matches: Locator): Promise<Locator> =>
+  matches.nth(await matches.evaluateAll(pageFunction<[unknown], number>(FIRST_FREE)));
+
+/** The one of several alike that some words mean; fails where they may mean others as well. */
+export const meantBy =
+  (words: string, onlyPressed = false) =>
+  async (matches: Locator): Promise<Locator | undefined> => {
+    const likely = await matches.evaluateAll(pageFunction<[unknown, boolean], number[]>(LIKELY), onlyPressed);
+    const [first, ...others] = likely.map((at) => matches.nth(at));
+    if (!first || others.length === 0) return first;
+    const elements = await Promise.all([first, ...others].map((match) => match.elementHandle()));
+    throw await ambiguous(
+      words,
+      elements.flatMap((element) => element ?? []),
+    );
+  };
+
 /** Clicks as soon as the element can be clicked, which may take a while; fails with what stands in the way. */
-export async function press(element: Locator | ElementHandle, task?: AbortSignal): Promise<void> {
-  const end = Date.now() + ACT_TIMEOUT_MS;
+export async function press(
+  element: Locator | ElementHandle,
+  { task, patience }: FrontTab,
+): Promise<ElementHandle | null> {
+  const end = Date.now() + patience;
   for (;;) {
     const isReady = await element.click({ trial: true, timeout: REST_MS }).then(
       () => true,
@@ -20,7 +42,11 @@ export async function press(element: Locator | ElementHandle, task?: AbortSignal
     );
     task?.throwIfAborted();
     const obstacle = isReady ? '' : await obstacleOf(element);
-    if (!obstacle) return element.click({ timeout: ACT_TIMEOUT_MS, force: !isReady, noWaitAfter: true });
+    if (!obstacle) {
+      const pressed = 'elementHandle' in element ? await element.elementHandle() : element;
+      await element.click({ timeout: patience, force: !isReady, noWaitAfter: true });
+      return pressed;
+    }
     if (Date.now() > end) throw new Error(obstacle);
   }
 }
@@ -32,6 +58,6 @@ export async function nextToPress(field: ElementHandle, namesakes: Way, whole: R
   const elements = namesakes(frame).filter({ visible: true });
   const choose = pageFunction<[unknown, unknown], number>(NEXT_TO_PRESS);
   // The field may be gone with its page.
-  const at = await elements.evaluateAll(choose, { field, whole }).catch(() => -1);
+  const at = await elements.evaluateAll(choose, { field, name: whole }).catch(() => -1);
   return at < 0 ? undefined : elements.nth(at);
 }

@@ -38,17 +38,31 @@ const clickable =
   (words: RegExp): Way =>
   (frame) =>
     frame.locator(CLICKABLE).filter({ hasText: words });
+/** Icons bear their words in a hint. */
+const icon =
+  (words: RegExp): Way =>
+  (frame) =>
+    frame.locator(`${CLICKABLE}, button`).and(frame.getByTitle(words));
 
 /** The ways to what is clicked by words: those that are all that it bears, and those that it holds. */
 export function waysTo(words: string): { whole: RegExp; buttons: Ways; texts: Ways; namesakes: Way } {
   const [whole, part] = [patternOf(words, true), patternOf(words, false)];
   return {
     whole,
-    buttons: [control(whole), clickable(whole)],
+    buttons: [control(whole), clickable(whole), text(whole), icon(whole)],
     texts: [text(whole), label(whole), control(part), placeholder(part), label(part), text(part)],
     namesakes: (frame) => control(part)(frame).or(clickable(whole)(frame)).or(text(whole)(frame)),
   };
 }
+
+/** The same ways, to what a selector means and to what lies in it. */
+export const within = (selector: string, ways: Ways): Ways =>
+  ways.flatMap(
+    (way): Ways => [
+      (frame) => frame.locator(selector).and(way(frame)),
+      (frame) => frame.locator(selector).locator(way(frame)),
+    ],
+  );
 
 /**
  * Pages put spaces into words that are shown without any, or with others, and capitals by style; "* 姓名：" is 姓名.

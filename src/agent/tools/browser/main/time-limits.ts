@@ -1,15 +1,13 @@
 import { setTimeout as pause } from 'node:timers/promises';
 
-/** A page that says nothing for so long never will: a script of it doesn't end. */
-const LOOK_MS = 10_000;
-/** For what an action needs, and for its element. */
-export const ACT_TIMEOUT_MS = 10_000;
+/** For what an action needs. A page that says nothing for so long never will: a script of it doesn't end. */
+export const PATIENCE_MS = 10_000;
 const POLL_MS = 50;
 
 export class NoAnswer extends Error {}
 
 /** For what the driver would wait for without end. */
-export async function inTime<T>(work: Promise<T>, ms = LOOK_MS): Promise<T> {
+export async function inTime<T>(work: Promise<T>, ms: number): Promise<T> {
   const limit = new AbortController();
   const late = pause(ms, undefined, { signal: limit.signal }).then(() => {
     throw new NoAnswer(`等了 ${ms / 1000} 秒没有结果`);
