@@ -5,10 +5,11 @@ import { dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { setImmediate } from 'node:timers/promises';
 import { errorMessage } from '../../../base/data/shared/objects';
+import { withAside } from '../../../base/files/main/aside';
 import { isThere } from '../../../base/files/main/is-there';
 import { moveEntry } from '../../../base/files/main/move-entry';
 import { resolveRealPath } from '../../../base/files/main/real-path';
-import { withAside, writeUserFile } from '../../../base/files/main/user-file';
+import { writeUserFile } from '../../../base/files/main/user-file';
 import { portionsOf, severalAtOnce } from '../../../base/process/main/breaks';
 import { statsOf } from './file-history-copies';
 

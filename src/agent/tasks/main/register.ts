@@ -1,8 +1,8 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { errorMessage, recordOf } from '../../../base/data/shared/objects';
+import { removeLeftOvers } from '../../../base/files/main/aside';
 import { removeFileSync } from '../../../base/files/main/atomic';
-import { removeLeftOvers } from '../../../base/files/main/user-file';
 import { notOk } from '../../../shell/bridge/shared/failures';
 import type { MainContext } from '../../../shell/start/main/context';
 import { getArchiveDir } from '../../loop/main/archive';

@@ -13,7 +13,8 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { removeLeftOvers, withAside, writeUserFile } from './user-file';
+import { removeLeftOvers, withAside } from './aside';
+import { writeUserFile } from './user-file';
 
 /** `room`: bytes that a file may have. */
 const disk = vi.hoisted(() => ({ room: Number.POSITIVE_INFINITY, barred: false }));

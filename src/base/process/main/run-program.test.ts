@@ -2,7 +2,7 @@ import { copyFileSync, existsSync, mkdtempSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { endAllTrees } from './process-tree';
+import { endAllTrees } from './process-group';
 import { runProgram } from './run-program';
 import { startChild } from './start-child';
 

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { attempt } from '../../../base/data/shared/attempt';
 import { removeUnfinished } from '../../../base/files/main/atomic';
 import { runJob, useWorkerScript } from '../../../base/process/main/jobs';
-import { endAllTrees } from '../../../base/process/main/process-tree';
+import { endAllTrees } from '../../../base/process/main/process-group';
 import { createBridge } from '../../bridge/main/bridge';
 import type { Host } from '../../host/main/host';
 import type { Log } from '../../log/main/log';

@@ -1,7 +1,7 @@
 import type { IPty } from '@lydell/node-pty';
 import type { Dispose } from '../../../../base/data/shared/disposers';
 import { errorMessage } from '../../../../base/data/shared/objects';
-import { ProcessGroup } from '../../../../base/process/main/process-tree';
+import { ProcessGroup } from '../../../../base/process/main/process-group';
 import { onStop } from '../../../loop/main/run-end';
 import { shellLine } from './shell-command';
 

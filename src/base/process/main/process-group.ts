@@ -1,0 +1,89 @@
+import { spawn, spawnSync } from 'node:child_process';
+import { setTimeout as pause } from 'node:timers/promises';
+import type { Dispose } from '../../data/shared/disposers';
+
+const isWindows = process.platform === 'win32';
+const PATIENCE_MS = 3000;
+const QUIT_PATIENCE_MS = 1000;
+const LOOK_AGAIN_MS = 50;
+
+/** Windows knows only the forced way for programs without a window. */
+function killOnWindows(pid: number): void {
+  const taskkill = spawn('taskkill', ['/pid', String(pid), '/T', '/F'], { stdio: 'ignore', windowsHide: true });
+  taskkill.once('error', () => signal(pid, 'SIGKILL'));
+}
+
+/** The groups of all that a leader has begun: a shell that somebody types into gives each line one of its own. */
+function groupsOf(leader: number): number[] {
+  if (isWindows) return [leader];
+  const columns = ['pid=', 'ppid=', 'pgid='].flatMap((name) => ['-o', name]);
+  // At once: whoever is to end must not go on meanwhile.
+  const { stdout } = spawnSync('ps', ['-A', ...columns], { encoding: 'utf8', timeout: QUIT_PATIENCE_MS });
+  const all = (stdout ?? '')
+    .split('\n')
+    .map((line) => line.trim().split(/\s+/).map(Number) as [number, number, number]);
+  const groups = new Set([leader]);
+  // Goes on with those that are added.
+  for (const group of groups) {
+    const members = new Set(all.flatMap(([pid, , own]) => (own === group ? [pid] : [])));
+    for (const [, parent, own] of all) if (members.has(parent)) groups.add(own);
+  }
+  return [...groups];
+}
+
+/** Whether there was anybody to hear the signal. */
+function signal(pid: number, name: NodeJS.Signals | 0): boolean {
+  try {
+    return process.kill(pid, name);
+  } catch {
+    return false;
+  }
+}
+
+/** What has to be gone before the application is. What a finished program left in the background runs on. */
+const running = new Set<ProcessGroup>();
+
+/** A program that leads a group of its own, with all that it has started. */
+export class ProcessGroup {
+  constructor(
+    private readonly pid: number | undefined,
+    private readonly hasExited: () => boolean,
+    /** Asks the leader to end in a way of its own, besides the usual one. */
+    private readonly hangUp?: () => void,
+  ) {}
+
+  /** Ends it with the application. The stopper is for one that has ended by itself: what it left behind runs on. */
+  endAtQuit(): Dispose {
+    running.add(this);
+    return () => running.delete(this);
+  }
+
+  /** Asks the whole tree to end, and forces what is still there after a while. */
+  async end(patienceMs = PATIENCE_MS): Promise<void> {
+    const { pid } = this;
+    const isAlive = (group: number): boolean => (isWindows ? !this.hasExited() : signal(-group, 0));
+    if (!pid) return;
+    // Once a parent has gone, nobody knows its children.
+    let groups = isAlive(pid) ? groupsOf(pid) : [];
+    // Also one that has begun just now and leads no group yet.
+    this.hangUp?.();
+    if (groups.length === 0) return;
+    running.add(this);
+    const kill = (name: NodeJS.Signals): void => {
+      if (isWindows) killOnWindows(pid);
+      else for (const group of groups) signal(-group, name);
+    };
+    kill('SIGTERM');
+    for (let waited = 0; waited < patienceMs && groups.length > 0; waited += LOOK_AGAIN_MS) {
+      await pause(LOOK_AGAIN_MS);
+      groups = groups.filter(isAlive);
+    }
+    if (groups.length > 0) kill('SIGKILL');
+    running.delete(this);
+  }
+}
+
+/** At quitting: ends all programs that still run. */
+export async function endAllTrees(): Promise<void> {
+  await Promise.all([...running].map((tree) => tree.end(QUIT_PATIENCE_MS)));
+}
