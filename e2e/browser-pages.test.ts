@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync, renameSync, symlinkSync } from 'node:fs';
 import type { ServerResponse } from 'node:http';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { BrowserManager } from '../src/agent/tools/browser/main/browser-manager';
 import { browserTask } from './harness/browser-task';
 import { workspace } from './harness/tool-run';
@@ -61,12 +61,17 @@ test.concurrent.each<[string, string]>([
 test.concurrent.each(['/', '/form'])(
   'a tab that comes after the next action on %s never takes its place',
   async (path) => {
-    const { act, end } = await visit(`<title>表单</title><label>备注 <input></label>
-<button onclick="setTimeout(() => window.open('/order'), 1500)">打开</button>`);
+    const { act, end } = await visit(`<title>表单</title><label>备注 <input id="note"></label>
+<button onclick="const wait = setInterval(() => {
+  if (note.value !== '少放糖') return;
+  clearInterval(wait);
+  window.open('/order');
+  fetch('/opened');
+}, 50)">打开</button>`);
     await act('click', { text: '打开' });
     if (path === '/form') await act('navigate', { url: 'http://tea.example/form' });
     await act('type', { text: '备注', input: '少放糖' });
-    await new Promise((done) => setTimeout(done, 2000));
+    if (path === '/') await vi.waitFor(() => expect(web.asked).toContain('GET tea.example/opened'), 15_000);
     expect(await act('state')).toMatchObject({ title: '表单' });
     expect(await act('evaluate', { expression: 'document.querySelector("input").value' })).toMatchObject({
       value: '少放糖',
