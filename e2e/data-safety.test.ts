@@ -88,6 +88,12 @@ test('data go out, away, back and in again; nothing is replaced without a copy',
   await page.waitForSelector('text=/「预算」没能导入：.*(同名的文件夹|没有写入权限).*。所有数据都和原来一样/');
   await confirmAndReload(app);
   expect(await load(page, 'pomodoroHistory')).toHaveLength(1);
+
+  await chooseImport(app, { tasks: [{ id: 'a', text: '浇花' }], diaries: '写坏了' });
+  await page.click('#confirm-ok');
+  await page.waitForSelector('text=「日记」没能导入：内容的格式不对。其他数据都已导入。');
+  await confirmAndReload(app);
+  expect(await load(page, 'tasks')).toMatchObject([{ text: '浇花' }]);
   await app.remove();
 });
 
