@@ -94,7 +94,9 @@ function registerBackups(context: MainContext): void {
 
 async function removeOldBackups({ store, userData, now }: MainContext): Promise<void> {
   const { cleanupExpiredBackups } = await keptFiles();
-  cleanupExpiredBackups(userData, recordOf(store.read('agentConfig')), now());
+  // After a leap of the date they stay as long as what lies in the recycle bin.
+  const keptUntil = store.read('trashClock')?.keptUntil ?? 0;
+  cleanupExpiredBackups(userData, recordOf(store.read('agentConfig')), now(), now().getTime() >= keptUntil);
 }
 
 /** All runs of the application count, those of the scheduler included. */

@@ -116,6 +116,7 @@ test('a link leads nowhere that the user has not trusted', () => {
 test('days that are over go, then the oldest while all are too large; today and other files stay', () => {
   for (const date of [1, 7, 8, 9, 10]) write(`${date}`.repeat(1000), '', day(date));
   writeFileSync(join(userData, 'backups/backup-2026-01-01.json'), '{}');
+  expect(cleanupExpiredBackups(userData, {}, new Date(2027, 2, 10), false).removedDirs).toEqual([]);
   expect(cleanupExpiredBackups(userData, { fileBackupRetention: 3 }, day(10)).removedDirs).toEqual([
     '2026-03-01',
     '2026-03-07',

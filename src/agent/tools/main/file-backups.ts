@@ -189,16 +189,21 @@ export function isRestoreTarget(path: string, userDataPath: string, isTrusted: (
   return isTrusted(real) || isPathInside(real, root);
 }
 
-/** Removes days that are over, then the oldest ones until all together are small enough; today always stays. */
+/**
+ * Removes days that are over, unless the date may be wrong, then the oldest ones until all together are small enough; today
+ * always stays.
+ */
 export function cleanupExpiredBackups(
   userDataPath: string,
   { fileBackupRetention, fileBackupMaxTotalBytes }: AgentConfig = {},
   now = new Date(),
+  isDateSure = true,
 ): { removedDirs: string[] } {
   const root = getBackupsRoot(userDataPath);
   const days = ALLOWED_RETENTION_DAYS.includes(fileBackupRetention) ? fileBackupRetention! : DEFAULT_RETENTION_DAYS;
   const oldest = localDateStr(addDays(now, 1 - days));
-  const expired = dayFolders(root).filter((date) => isMonthDay(date) && rolledOver(date) < oldest);
+  const isOver = (date: string): boolean => isDateSure && isMonthDay(date) && rolledOver(date) < oldest;
+  const expired = dayFolders(root).filter(isOver);
   const removedDirs = expired.filter((date) => removeFolder(join(root, date)));
   if (removedDirs.length > 0) console.info('[FileBackup] 已清理过期备份:', removedDirs.join(', '));
   enforceTotalBytesCap(root, fileBackupMaxTotalBytes, localDateStr(now));
