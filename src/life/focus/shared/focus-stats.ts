@@ -28,28 +28,30 @@ export function focusStats(
     const day = tsToLocalDate(endedAt);
     minutesOf.set(day, (minutesOf.get(day) ?? 0) + minutes);
   }
-  const daysAgo = (days: number): Date => addDays(new Date(now), -days);
-  const focused = (days: number): boolean => minutesOf.has(localDateStr(daysAgo(days)));
   const today = tsToLocalDate(now);
-  const last = focused(0) ? 0 : 1;
-  let streakDays = 0;
-  while (focused(last + streakDays)) streakDays += 1;
-  const reachesBefore = before && localDateStr(daysAgo(last + streakDays - 1)) <= tsToLocalDate(before.until);
-  if (streakDays > 0 && reachesBefore)
-    streakDays = Math.max(streakDays, daysBetween(before.since, localDateStr(daysAgo(last))) + 1);
   const newer = before ? rounds.filter(({ endedAt }) => endedAt > before.until) : rounds;
   return {
     totalRounds: newer.length + (before?.rounds ?? 0),
     totalMinutes: newer.reduce((sum, { minutes }) => sum + minutes, before?.minutes ?? 0),
     todayCount: rounds.filter(({ endedAt }) => tsToLocalDate(endedAt) === today).length,
     todayMinutes: minutesOf.get(today) ?? 0,
-    streakDays,
+    streakDays: streakOf(minutesOf, now, before),
     last7: [6, 5, 4, 3, 2, 1, 0].map((days) => {
-      const date = daysAgo(days);
+      const date = addDays(new Date(now), -days);
       const day = localDateStr(date);
       return { day, minutes: minutesOf.get(day) ?? 0, isToday: days === 0, weekday: date.getDay() };
     }),
   };
+}
+
+function streakOf(focused: ReadonlyMap<Day, unknown>, now: number, before?: FocusBefore): number {
+  const daysAgo = (days: number): Day => localDateStr(addDays(new Date(now), -days));
+  const last = focused.has(daysAgo(0)) ? 0 : 1;
+  let streak = 0;
+  while (focused.has(daysAgo(last + streak))) streak += 1;
+  // The list may hold only the last of them.
+  const reachesBefore = before && daysAgo(last + streak - 1) <= tsToLocalDate(before.until);
+  return streak > 0 && reachesBefore ? Math.max(streak, daysBetween(before.since, daysAgo(last)) + 1) : streak;
 }
 
 /** What all rounds up to the newest of `old` came to. */
