@@ -118,6 +118,12 @@ test.concurrent.each<[string, string, string]>([
     '<p><button>登录</button></p><div role="dialog" aria-modal="true"><button hit>登录</button></div>',
     '登录',
   ],
+  [
+    'a card whose link lies over its words',
+    '<div style="position: relative"><h3>登录</h3><a href="#" hit style="position: absolute; inset: 0"></a></div>',
+    '登录',
+  ],
+  ['signs that are written in another way', '<h2>登录</h2><button hit>登录（推荐）</button>', '登录(推荐)'],
   ['an icon', '<h2>登录说明</h2><a href="#" title="登录" hit>→</a>', '登录'],
   ['two links to one address', '<a href="#list" hit>更多文章</a><p>茶</p><a href="#list">更多文章</a>', '更多文章'],
   ['an item that looks like one', '<h3>登录</h3><div style="cursor: pointer" hit>登录</div>', '登录'],
@@ -371,6 +377,28 @@ test.concurrent.each<[string, string, string, string]>([
   const { act, end } = await visit(html.replace(' hit', ` ${says('错了')}`).replace(' right', ` ${says('对了')}`));
   await act('type', { text: field, input: '小满' });
   expect(await act('click', { text: button })).toMatchObject({ title: '对了' });
+  end();
+});
+
+test.concurrent.each<[string, string]>([
+  ['a link', '<a href="weixin://dl">打开</a>'],
+  ['a script', `<button onclick="location = 'weixin://dl'">打开</button>`],
+  ['a frame', `<button onclick="frame.src = 'weixin://dl'">打开</button><iframe id="frame"></iframe>`],
+  ['a frame from the start', '<button>打开</button><iframe src="weixin://dl"></iframe>'],
+])('a page that wants to open another program can be used as before: %s', async (_name, html) => {
+  const { act, end } = await visit(`${html}<button ${says('买好了')}>购买</button>`);
+  await act('click', { text: '打开' });
+  // The browser takes a moment to ask, and no clicks after that.
+  await new Promise((done) => setTimeout(done, 1000));
+  expect(await act('click', { text: '购买' })).toMatchObject({ title: '买好了' });
+  end();
+});
+
+test.concurrent('a page whose server leads to another program is closed, which is told', async () => {
+  web.pages['tea.example/app'] = leading('weixin://dl');
+  const { act, end } = await visit('<a href="/app">打开</a>');
+  expect((await act('click', { text: '打开' })).message).toContain('别的程序（weixin://dl）');
+  expect(await act('navigate', { url: 'http://tea.example/form' })).toMatchObject({ title: '表单' });
   end();
 });
 

@@ -6,6 +6,7 @@ import { type GuardProxy, startGuardProxy } from '../../../../base/net/main/guar
 import { findBrowser } from '../../../../shell/host/main/chromium/browser';
 import { DrivenPage } from './driven-page';
 import { STUCK } from './front-tab';
+import { STAY_INSIDE } from './page-scripts';
 import { newProfile, removeProfile } from './profile';
 import { TabWatch } from './tab-watch';
 import { PATIENCE_MS } from './time-limits';
@@ -108,6 +109,7 @@ export class BrowserManager {
           () => {},
         ),
       );
+      await context.addInitScript(STAY_INSIDE);
       const tabs = await TabWatch.of(context);
       const page = await DrivenPage.of(context.pages()[0] ?? (await context.newPage()), tabs, this.patience);
       return { context, tabs, profile, proxy, channel, page };

@@ -1,6 +1,7 @@
 // What clicks need to know of the page, as text: the main process knows no documents.
 
 import { NAME_OF, TICKS } from './field-script';
+import { OWN_ADDRESS } from './page-scripts';
 
 const PRESSED_ROLES = ['button', 'link', 'tab', 'menuitem', 'option', 'switch', 'checkbox', 'radio']
   .map((role) => `[role=${role}]`)
@@ -20,6 +21,9 @@ export const OBSTACLE = `(element) => {
   if (isSkipped && !there.closest('a, button, label, [role=button], [onclick]')) return disabled;
   const isOfOneLabel = there === label?.control || there.closest('label')?.control === element;
   if (element.contains(there) || there.contains(element) || isOfOneLabel) return '';
+  // A card's own link may lie over its words.
+  const link = there.closest('a');
+  if (link?.offsetParent?.contains(element) && link.offsetParent !== document.body && !link.innerText.trim()) return '';
   let cover = there;
   while (cover.parentElement && !cover.parentElement.contains(element)) cover = cover.parentElement;
   // Some fields are made of layers.
@@ -48,12 +52,17 @@ export const LIKELY = `(elements, onlyPressed) => {
   return free.filter(isFirst).map((element) => elements.indexOf(element));
 }`;
 
-/** The first of some elements that can be pressed. */
-export const FIRST_FREE = `(elements) => Math.max(elements.findIndex((element) => !(${OBSTACLE})(element)), 0)`;
+/** The first of some elements, or while a dialog covers it, the first that is free. */
+export const FIRST_FREE = `([first, ...others]) =>
+  first.matches(':disabled, [aria-disabled=true]')
+    ? 0
+    : Math.max([first, ...others].findIndex((element) => !(${OBSTACLE})(element)), 0)`;
 
 /** What one can't see from the page's text after a click: the state of a tick, and that the element may be no button. */
 export const OUTCOME = `(element) => {
   if (!element.isConnected) return '';
+  const address = element.closest('a')?.href;
+  if (address && !${OWN_ADDRESS}.test(address)) return '这个链接要用别的程序打开（' + address + '），这里打不开';
   const isPressed = ${IS_PRESSED};
   const tick = element.closest('${TICKS}') ?? element.closest('label')?.control;
   if (tick?.matches('${TICKS}')) return (tick.checked ?? tick.ariaChecked === 'true') ? '它现在是选中的' : '它现在没有选中';

@@ -31,10 +31,12 @@ export async function fieldsWithin(selector: string, fields: readonly ElementHan
 
 /** The option may come late, as that of a city does after its province. */
 export async function choose(field: ElementHandle, value: string, timeout: number): Promise<void> {
-  await field.selectOption(value, { timeout }).catch(async () => {
+  const chosen = await field.selectOption(value, { timeout }).catch(async () => {
     const options = await field.evaluate(pageFunction<[unknown], string>(OPTIONS_OF));
     throw new Error(`「${value}」不在里面，或者现在不能选。里面有：${cutText(options, MAX_OPTIONS_CHARS, '…')}`);
   });
+  const now = await field.inputValue().catch(() => chosen[0]); // the choice may lead to another page
+  if (now !== chosen[0]) throw new Error(`页面没有收下「${value}」，又改回去了`);
 }
 
 /** Asks which of several is meant. */

@@ -14,7 +14,8 @@ const DATA_MS = 5000;
 const DOWNLOAD_MS = 120_000;
 const MAX_NOTES = 5;
 const MAX_NOTE_CHARS = 300;
-export const STUCK = '页面一直没有反应（它的脚本停不下来），已经关掉了。下一步会从空白页开始，请重新 navigate';
+const BEGIN_ANEW = '下一步会从空白页开始，请重新 navigate';
+export const STUCK = `页面一直没有反应（它的脚本停不下来），已经关掉了。${BEGIN_ANEW}`;
 
 interface Tab {
   page: Page;
@@ -58,6 +59,7 @@ export class FrontTab {
   private follow(page: Page): Tab {
     this.tabs.onDialog(page, (dialog) => this.answer(dialog));
     page.on('crash', () => page.close().catch(() => {}));
+    this.tabs.onProgram(page, (address) => this.leaveTo(address)).catch(() => {}); // it is closed again
     page.on('download', (download) => void this.keep(download));
     page.on('filechooser', () => this.note('页面要从电脑里选一个文件，这一步没法代劳，要请用户自己来'));
     page.on('popup', (opened) => {
@@ -122,6 +124,12 @@ export class FrontTab {
     this.isStuck = true;
     void this.close();
     return new Error(STUCK);
+  }
+
+  /** After a server has led to another program, the browser takes no more clicks on the page. */
+  private leaveTo(address: string): void {
+    this.note(`页面要打开电脑上的别的程序（${cutText(address, MAX_NOTE_CHARS, '…')}），只好关掉它。${BEGIN_ANEW}`);
+    this.giveUp();
   }
 
   async close(): Promise<void> {

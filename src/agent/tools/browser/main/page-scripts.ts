@@ -4,6 +4,27 @@
 export const pageFunction = <Given extends unknown[], Result>(text: string): ((...given: Given) => Result) =>
   Object.assign(() => undefined as Result, { toString: () => text });
 
+/** What begins so opens in the browser itself. */
+export const OWN_ADDRESS = /^(https?|about|blob|data|javascript|chrome-error):/;
+
+/**
+ * Keeps a page from opening other programs. The browser would ask the user, whom nobody sees, and take no more clicks.
+ * Frames are held by a policy, which stays when the element that brought it goes.
+ */
+export const STAY_INSIDE = `(() => {
+  window.navigation?.addEventListener('navigate', (event) => {
+    if (!${OWN_ADDRESS}.test(event.destination.url)) event.preventDefault();
+  });
+  if (document.documentElement) return;
+  const [html, head, meta] = ['html', 'head', 'meta'].map((name) => document.createElement(name));
+  meta.httpEquiv = 'Content-Security-Policy';
+  meta.content = 'frame-src http: https: data: blob:';
+  head.append(meta);
+  html.append(head);
+  document.append(html);
+  html.remove();
+})()`;
+
 /** The text that is seen, also inside components, whose own parts a page's text leaves out. */
 export const VISIBLE_TEXT = `(() => {
   const texts = [document.body?.innerText];

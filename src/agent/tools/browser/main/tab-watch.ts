@@ -1,4 +1,5 @@
 import type { BrowserContext, CDPSession, Dialog, Page } from 'playwright-core';
+import { OWN_ADDRESS } from './page-scripts';
 
 /**
  * What the driver tells too late or not at all: a tab counts from the moment it is opened, long before its address has
@@ -35,6 +36,15 @@ export class TabWatch {
 
   onDialog(page: Page, answer: (dialog: Dialog) => void): void {
     this.listeners.set(page, answer);
+  }
+
+  /** Hears when a server leads to another program, which the driver tells as a page that was given up. */
+  async onProgram(page: Page, leave: (address: string) => void): Promise<void> {
+    const session = await page.context().newCDPSession(page);
+    session.on('Network.requestWillBeSent', ({ type, request: { url } }) => {
+      if (type === 'Document' && !OWN_ADDRESS.test(url)) leave(url);
+    });
+    await session.send('Network.enable', { maxTotalBufferSize: 0 });
   }
 
   async idOf(page: Page): Promise<string> {

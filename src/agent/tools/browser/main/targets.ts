@@ -64,11 +64,17 @@ export const within = (selector: string, ways: Ways): Ways =>
     ],
   );
 
+/** Quotes and signs are written in more than one way. */
+const SAME_SIGNS = [`'‘’`, `"“”`, '(（', ')）', ',，', ':：', '!！', '?？'];
+
 /**
  * Pages put spaces into words that are shown without any, or with others, and capitals by style; "* 姓名：" is 姓名.
  */
 function patternOf(words: string, isWhole: boolean): RegExp {
-  const letters = [...words.replace(/\s+/g, '')].map(escapeRegex);
+  const letters = [...words.replace(/\s+/g, '')].map((letter) => {
+    const same = SAME_SIGNS.find((signs) => signs.includes(letter));
+    return same ? `[${same}]` : escapeRegex(letter);
+  });
   const pattern = letters.join('\\s*');
   return new RegExp(isWhole ? `^[\\s*]*${pattern}[\\s*:：]*$` : pattern, 'i');
 }
