@@ -448,6 +448,11 @@ test.concurrent.each<[string, string, object]>([
     { success: false, error: expect.stringContaining('它被「我们使用 Cookie 接受」挡住了') },
   ],
   [
+    'lies under another link',
+    `<a href="#">继续</a><a href="#" ${says('错了')} style="position: absolute; inset: 0 auto auto 0; padding: 9px">军事</a>`,
+    { success: false, error: expect.stringContaining('它被「军事」挡住了') },
+  ],
+  [
     'never stands still',
     `<style>@keyframes pulse { 50% { transform: scale(1.2) } }</style><button ${says('继续')} style="animation: pulse 1s infinite">继续</button>`,
     { success: true, title: '继续' },

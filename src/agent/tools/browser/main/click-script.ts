@@ -26,8 +26,9 @@ export const OBSTACLE = `(element) => {
   if (link?.offsetParent?.contains(element) && link.offsetParent !== document.body && !link.innerText.trim()) return '';
   let cover = there;
   while (cover.parentElement && !cover.parentElement.contains(element)) cover = cover.parentElement;
-  // Some fields are made of layers.
-  if ([cover, cover.parentElement].every((part) => part?.getBoundingClientRect().height < 60)) return '';
+  // Some fields are made of layers, which bear no other link or button.
+  const isLayer = [cover, cover.parentElement].every((part) => part?.getBoundingClientRect().height < 60);
+  if (isLayer && !there.closest('a, button')?.innerText.trim()) return '';
   const words = cover.innerText?.trim().replace(/\\s+/g, ' ').slice(0, 40);
   return '它被' + (words ? '「' + words + '」' : '一层没有文字的东西') + '挡住了，要先把那个关掉';
 }`;
