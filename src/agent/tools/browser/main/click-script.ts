@@ -59,7 +59,7 @@ export const FIRST_FREE = `([first, ...others]) =>
     ? 0
     : Math.max([first, ...others].findIndex((element) => !(${OBSTACLE})(element)), 0)`;
 
-/** What one can't see from the page's text after a click: the state of a tick, and that the element may be no button. */
+/** What the page's text doesn't show after a click: the state of a tick, and that the element may be no button. */
 export const OUTCOME = `(element) => {
   if (!element.isConnected) return '';
   const address = element.closest('a')?.href;

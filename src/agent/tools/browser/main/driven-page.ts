@@ -83,18 +83,14 @@ export class DrivenPage {
       ...(css ? [() => this.find([(frame) => frame.locator(css)])] : []),
       ...(words ? [() => this.pressedBy(words)] : []),
     ];
-    const pressFirst = (): Promise<ElementHandle | null> =>
-      this.onFirst<Locator | ElementHandle, ElementHandle | null>(
-        targets,
-        (element) => press(element, this.tab),
-        () => this.missingButton(words),
-      );
+    const pressIt = (element: Locator | ElementHandle) => press(element, this.tab);
+    const pressFirst = () => this.onFirst(targets, pressIt, () => this.missingButton(words));
     const pressed = await this.perform('点击失败', () => this.checked(pressFirst));
     this.tab.note(await answerOf(pressed, OUTCOME));
     return this.snapshot();
   }
 
-  private async pressedBy(words: string): Promise<Locator | ElementHandle | null | undefined> {
+  private async pressedBy(words: string): Promise<Locator | ElementHandle | undefined> {
     const { whole, namesakes, buttons, texts } = waysTo(words);
     const next = this.filledIn && (await nextToPress(this.filledIn, namesakes, whole));
     return (
