@@ -143,9 +143,11 @@ export class Gate {
     folder?: string,
   ): Promise<{ verdict: Verdict; reading?: ReadingLine }> {
     const { judge, settings } = this.options;
-    const found = typeof args.command === 'string' ? await judge.readingOf(args.command, folder) : null;
+    const found = await (typeof args.command === 'string'
+      ? judge.readingOf(args.command, folder)
+      : judge.readingBelow(targets));
     const verdict = judge.verdict(name, args, targets, found, settings());
-    return { verdict, reading: verdict.action === 'run' && found?.reading ? found.reading : undefined };
+    return { verdict, reading: (verdict.action === 'run' && found.reading) || undefined };
   }
 
   /** Of a command that a tool runs besides. */

@@ -5,6 +5,7 @@ import { type JsonRecord, mapStrings } from '../../../base/data/shared/objects';
 import { kindOf } from '../../../base/files/main/entry-kind';
 import { isPathInside, pathOfAddress } from '../../../base/files/main/paths';
 import { resolveRealPath } from '../../../base/files/main/real-path';
+import { eachWithBreaks } from '../../../base/process/main/breaks';
 import type { RuleCategory } from '../../../shell/bridge/shared/types';
 import { keepsLogin } from '../../security/main/login-files';
 import { type PathCheck, PathGuard } from '../../security/main/path-guard';
@@ -22,6 +23,9 @@ import { type Refusal, refusalOfCommand } from '../../tools/shell/main/command-r
 import { classifyOperation, type OperationState, type RuleAnswer, type Verdict } from './operation';
 
 export type JudgeSettings = Pick<OperationState, 'grants' | 'requireConfirmWrite' | 'requireConfirmExec' | 'headless'>;
+
+const showsLoginFile = ({ path, withFolder }: TargetPath): boolean =>
+  !withFolder && kindOf(path) !== 'folder' && keepsLogin(path);
 
 interface JudgeOptions {
   workDir: string;
@@ -66,7 +70,17 @@ export class Judge {
     });
   }
 
-  /** `reading`: what `readingOf` has found out about the call's command; null for other calls. */
+  /** Whether logins go along with a folder that is moved, and would lie where nobody expects them. */
+  async readingBelow(targets: readonly TargetPath[]): Promise<Reading> {
+    const moved = targets.filter(({ withFolder, movedTo }) => withFolder && movedTo);
+    let hidden = false;
+    await eachWithBreaks(moved, ({ path }) => {
+      hidden ||= keepsLogin(path);
+    });
+    return { reading: null, hidden };
+  }
+
+  /** `reading`: what has been found out about the call's command, or about what lies in the folder that it moves. */
   verdict(
     tool: string,
     args: JsonRecord,
@@ -86,7 +100,7 @@ export class Judge {
       showsSecrets: () =>
         reading?.hidden ||
         (typeof args.command === 'string' && !reads && this.namesHidden(args.command, platform)) ||
-        (!getToolMeta(tool)?.onlyNames && targets.some(({ path }) => kindOf(path) !== 'folder' && keepsLogin(path))) ||
+        (!getToolMeta(tool)?.onlyNames && targets.some(showsLoginFile)) ||
         (/^mcp__/i.test(tool) && this.namesSecret(args)),
       refusalOfPath: (target) => this.refusalOfPath(target),
       refusalOfCommand: (command) => refusalOfCommand(command, this.guard, this.commandRule(command)),
