@@ -12,6 +12,8 @@ const secrets = {
   refusalOfText: () => null,
 };
 
+const readingBelow = async () => ({ reading: null, hidden: false });
+
 test('a card tells what is lost where a whole file is written, by the path that the tool takes', async () => {
   const { workDir } = agentContext();
   // Also of a long file all lines are counted.
@@ -22,7 +24,7 @@ test('a card tells what is lost where a whole file is written, by the path that 
   const gate = new Gate({
     toolContext: context,
     secrets,
-    judge: { verdict: () => ({ action: 'ask', category: 'write' }) },
+    judge: { verdict: () => ({ action: 'ask', category: 'write' }), readingBelow },
     cards: { ask: async (content: CardContent) => shown.push(content) && { kind: 'no' } },
     settings: () => ({}),
     audit() {},
@@ -41,6 +43,7 @@ test('a call that was given up and ends later leaves the next one its files and 
     judge: {
       verdict: () => ({ action: 'run', category: 'write' }),
       readingOf: async (line: string) => ({ reading: line === 'ls' ? { line } : null }),
+      readingBelow,
     },
     settings: () => ({}),
     keep: async () => {},
