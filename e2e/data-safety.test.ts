@@ -112,6 +112,8 @@ test('who clears the data to give the computer away leaves nothing that comes ba
     'experience/a.md': '秘密',
     'mcp-config.json': '{"mcpServers":{"github":{"command":"npx","env":{"TOKEN":"秘密"}}}}',
     'LORWEN.md': '秘密',
+    '.agent-snapshots/files/a': '秘密',
+    '.agent-snapshots/history.json': '{"workspaces":{"/秘密":{"snapshots":[]}}}',
   };
   for (const [name, text] of Object.entries(ofAgent)) {
     mkdirSync(dirname(join(userData, name)), { recursive: true });

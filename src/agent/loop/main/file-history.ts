@@ -50,6 +50,14 @@ export class FileHistory {
     return history;
   }
 
+  /** Keeps nothing of what the files were: no task can be taken back any more. */
+  async clear(): Promise<void> {
+    const { data } = this;
+    data.workspaces = {};
+    await this.file.write(data);
+    this.forgetOld(data);
+  }
+
   /** The task stands in the history from now on, also when it changes nothing. A resumed one goes on with its entry. */
   async begin(workDir: string, messageId: string, sessionId: string | null): Promise<void> {
     const now = this.now();

@@ -72,7 +72,11 @@ function registerArchives(context: MainContext, host: TaskHost): void {
 }
 
 function registerBackups(context: MainContext): void {
-  const { bridge, userData, now } = context;
+  const { bridge, life, userData, now } = context;
+  life.onClearBackups.push({
+    name: '文件备份',
+    clear: async () => (await keptFiles()).fileHistoryOf(context).clear(),
+  });
   bridge.handle('agent-backup-list', async () => {
     try {
       await removeOldBackups(context);

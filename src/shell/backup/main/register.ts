@@ -13,6 +13,7 @@ export function registerBackups({ bridge, host, life, log, now, secrets, store, 
   const backups = new Backups({ files, store, codec: secrets, log, version: host.app.version, now });
   backups.takeBack();
   backups.lookForLost();
+  life.onClearBackups.push({ name: '备份', clear: () => backups.deleteAll() });
   bridge.handle('save-backup-file', async (kind) => {
     const path = await backups.save(kind);
     return { ok: true as const, path, name: basename(path) };
@@ -44,7 +45,7 @@ export function registerBackups({ bridge, host, life, log, now, secrets, store, 
     });
     const left = refusal ?? (await clearing!);
     if (left || !withBackups) return left;
-    return clearBesideStore([{ name: '备份', clear: () => backups.deleteAll() }], log);
+    return clearBesideStore(life.onClearBackups, log);
   });
   bridge.handle('export-data', (withKeys) => backups.export(withKeys));
   bridge.handle('check-import', (text) => backups.checkText(text));
