@@ -22,7 +22,7 @@ test('from an empty form to the first answer', async () => {
   await status(page, 'ai-test-status', '请先填写完整配置');
   await page.selectOption('#ai-provider', 'deepseek');
   expect(await page.inputValue('#ai-base-url')).toBe('https://api.deepseek.com');
-  expect(await page.getAttribute('#ai-model', 'placeholder')).toBe('deepseek-flash');
+  expect(await page.getAttribute('#ai-model', 'placeholder')).toBe('如 deepseek-flash');
   await page.fill('#ai-base-url', ` ${server.url}/v1/ `);
   expect(await page.inputValue('#ai-provider')).toBe('custom');
   expect(await page.getAttribute('#ai-model', 'placeholder')).toBe('');
@@ -108,7 +108,10 @@ test('a proxy is stored once it is accepted, and tests say what came back', asyn
     'api.kimi.com': { usage: { limit: 100, remaining: '60' } },
     'google.serper.dev': { organic: [] },
   };
-  const services = async (address: unknown) => Response.json(answers[new URL(String(address)).host]);
+  const services = async (address: unknown) => {
+    const answer = answers[new URL(String(address)).host];
+    return Response.json(answer ?? {}, { status: answer ? 200 : 401 });
+  };
   const { page, stored, said, remove } = await startApp({
     data: { proxyConfig },
     outside: (context) => registerModelCalls(context, services),
@@ -139,6 +142,8 @@ test('a proxy is stored once it is accepted, and tests say what came back', asyn
 
   await open(page, 'extensions');
   await page.fill('#search-api-key', 'the key of another company');
+  await page.click('#search-test');
+  await status(page, 'search-test-status', '测试失败：HTTP 401，Key 不对');
   await page.selectOption('#search-provider', 'serper');
   await page.click('#search-test');
   await status(page, 'search-test-status', '请先填写 Serper API Key');

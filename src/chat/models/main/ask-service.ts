@@ -1,3 +1,4 @@
+import { errorMessage } from '../../../base/data/shared/objects';
 import { textOf } from '../../../base/net/shared/decode-text';
 import type { ServiceAnswer, ServiceQuestion } from '../../../shell/bridge/shared/types';
 import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
@@ -46,7 +47,7 @@ async function send(request: ModelRequest, fetch: typeof globalThis.fetch): Prom
   try {
     const response = await fetchMoved(fetch, request, signal);
     return { status: response.status, body: await textOf(response) };
-  } catch {
-    return { silence: signal.aborted ? 'timeout' : 'unreachable' };
+  } catch (error) {
+    return signal.aborted ? { silence: 'timeout' } : { silence: 'unreachable', reason: errorMessage(error) };
   }
 }

@@ -43,4 +43,6 @@ test('an answer of any form is a good one; a local service gets advice of its ow
   const answer = { status: 200, body: 'data: {"choices":[]}' };
   expect([testFailure(answer), classifyFailure(answer), adviceFor(answer, '')]).toEqual(['', '', null]);
   expect(adviceFor({ silence: 'unreachable' }, 'http://localhost:11434/v1')?.text).toContain('先打开');
+  const withoutProxy = { silence: 'unreachable', reason: 'connect ECONNREFUSED 127.0.0.1:7890' } as const;
+  expect(adviceFor(withoutProxy, 'https://api.test/v1')?.text).toMatch(/^127.0.0.1:7890 上没有程序/);
 });

@@ -6,6 +6,7 @@ import { isWebPage, providerErrorMessage, WEB_PAGE } from './model-error';
 import { ADDRESS_FORM, type Advice, adviceForGood, UNKNOWN_MODEL } from './refused-for-good';
 
 type Answer = Extract<ServiceAnswer, { status: number }>;
+type Unheard = Exclude<ServiceAnswer, Answer>;
 
 export const SILENCE: Record<Silence, string> = {
   timeout: '连接超时（15 秒无响应）',
@@ -55,7 +56,7 @@ export function classifyFailure(outcome: ServiceAnswer): string {
 export const saysWrongKey = (body: string): boolean => /api.?(?:secret.?)?key|authenti|令牌/i.test(body);
 
 export function adviceFor(outcome: ServiceAnswer, baseUrl: string): Advice | null {
-  if ('silence' in outcome) return silenceAdvice(outcome.silence, isLocalAddress(baseUrl));
+  if ('silence' in outcome) return silenceAdvice(outcome, isLocalAddress(baseUrl));
   if (isGood(outcome)) return null;
   const forGood = adviceForGood(outcome);
   if (forGood) return forGood;
@@ -68,7 +69,16 @@ export function adviceFor(outcome: ServiceAnswer, baseUrl: string): Advice | nul
   return status >= 500 ? about('baseUrl', '供应商那边出了问题，过一会儿再试') : null;
 }
 
-function silenceAdvice(silence: Silence, isLocal: boolean): Advice | null {
+/** What the user can do about a connection that can't be made, as the system tells of it; null where nobody knows. */
+export function connectionAdvice(reason: string): Advice | null {
+  const [, place] = /ECONNREFUSED ((?:127\.0\.0\.1|::1):\d+)/.exec(reason) ?? [];
+  if (place) return { text: `${place} 上没有程序在运行：先打开本地的模型服务或代理软件` };
+  return adviceForGood({ status: null, body: reason });
+}
+
+function silenceAdvice({ silence, reason = '' }: Unheard, isLocal: boolean): Advice | null {
+  const known = connectionAdvice(reason);
+  if (known) return { field: 'baseUrl', text: known.text };
   const text = {
     timeout: '过一会儿再试；国外的服务要先在下方设好「网络代理」',
     offline: '',

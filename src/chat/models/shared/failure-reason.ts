@@ -1,6 +1,6 @@
 import { errorMessage } from '../../../base/data/shared/objects';
 import { holdsChinese } from '../../../base/data/shared/text';
-import { adviceFor, classifyFailure } from './connection-test';
+import { adviceFor, classifyFailure, connectionAdvice } from './connection-test';
 import { isWebPage, ModelError, SHORT_CONTEXT } from './model-error';
 import { saysTooLong } from './refusals';
 import { type Advice, adviceForGood, saysNoModel } from './refused-for-good';
@@ -29,17 +29,13 @@ export function adviceOn(error: ModelError): string {
 }
 
 /** The same for a connection that can't be made. */
-export function adviceOnConnection(error: unknown): string {
-  const [, place] = /ECONNREFUSED ((?:127\.0\.0\.1|::1):\d+)/.exec(errorMessage(error)) ?? [];
-  if (place) return `${place} 上没有程序在运行：先打开本地的模型服务或代理软件`;
-  return settingsAdvice(error)?.text ?? '';
-}
+export const adviceOnConnection = (error: unknown): string => settingsAdvice(error)?.text ?? '';
 
 const speaksChinese = ({ said, body }: ModelError): boolean => holdsChinese(said) && !isWebPage(body);
 
 /** null for what may pass by itself. */
 function settingsAdvice(error: unknown): Advice | null {
-  if (!(error instanceof ModelError)) return adviceForGood({ status: null, body: errorMessage(error) });
+  if (!(error instanceof ModelError)) return connectionAdvice(errorMessage(error));
   const { status, body } = error;
   const isBusy = status === 429 || Number(status) >= 500;
   return isBusy ? adviceForGood(error) : adviceFor({ status: status ?? 200, body }, '');

@@ -1,6 +1,7 @@
 import { type JsonRecord, ownValue, recordOf, recordsOf } from '../../../base/data/shared/objects';
 import { cutText, trimmed } from '../../../base/data/shared/text';
 import type { SearchConfig } from '../../../shell/store/shared/records';
+import { adviceFor } from './connection-test';
 import { bearer, type ModelRequest, plainKey } from './model-request';
 
 type Provider = NonNullable<SearchConfig['provider']>;
@@ -88,6 +89,12 @@ export function searchRequest(provider: Provider, key: string, words: string, co
 
 export const searchTestRequest = (provider: Provider, key: string): ModelRequest =>
   searchRequest(provider, key, 'test', 1);
+
+/** With what to do about a key that the service doesn't take, or not any more. */
+export function refusalText(status: number, body: string): string {
+  const advice = adviceFor({ status, body }, '');
+  return `HTTP ${status}${advice?.field === 'apiKey' ? `，${advice.text}` : ''}`;
+}
 
 const MAX_SNIPPET = 300;
 

@@ -3,8 +3,8 @@ import { errorMessage, parseJson } from '../../../../base/data/shared/objects';
 import { trimmed } from '../../../../base/data/shared/text';
 import { nodeFetch } from '../../../../base/net/main/node-fetch';
 import { readLimited } from '../../../../base/net/shared/read-limited';
-import { adviceFor } from '../../../../chat/models/shared/connection-test';
 import {
+  refusalText,
   SEARCH_SERVICES,
   searchName,
   searchRequest,
@@ -50,7 +50,7 @@ function ownService(config: SearchConfig | null | undefined): Engine | null {
         // A redirect would take the key along.
         const response = await fetch(url, { ...init, redirect: 'manual', signal });
         const body = await response.text();
-        if (!response.ok) throw new Error(`HTTP ${response.status}${keyAdvice(response.status, body)}`);
+        if (!response.ok) throw new Error(refusalText(response.status, body));
         const results = searchResults(provider, parseJson(body)).slice(0, count);
         return results.length > 0 ? results : `${name} 未解析到结果`;
       } catch (error) {
@@ -58,12 +58,6 @@ function ownService(config: SearchConfig | null | undefined): Engine | null {
       }
     },
   };
-}
-
-/** What to do about a key that its service doesn't take, or not any more. */
-function keyAdvice(status: number, body: string): string {
-  const advice = adviceFor({ status, body }, '');
-  return advice?.field === 'apiKey' ? `，${advice.text}` : '';
 }
 
 const freeEngine = (name: string, address: string, parse: typeof parseResults): Engine => ({

@@ -7,5 +7,5 @@ export async function askService(question: ServiceQuestion): Promise<ServiceAnsw
   const answer = await bridge?.ipc.invoke('service-ask', question).catch(() => null);
   if (answer && !('silence' in answer && answer.silence === 'unreachable')) return answer;
   const isLocal = 'endpoint' in question && isLocalAddress(question.endpoint.baseUrl);
-  return { silence: navigator.onLine || isLocal ? 'unreachable' : 'offline' };
+  return { ...answer, silence: navigator.onLine || isLocal ? 'unreachable' : 'offline' };
 }

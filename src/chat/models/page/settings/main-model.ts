@@ -7,7 +7,7 @@ import { isEndpointComplete } from '../../shared/endpoint';
 import { getProvider, PROVIDERS, type ProviderEntry } from '../../shared/providers';
 import { EndpointFields } from './endpoint-fields';
 import { offerModelNames } from './model-names';
-import { keyHint, providerOptions } from './providers';
+import { keyHint, modelExample, providerOptions } from './providers';
 import { queryQuota } from './quota';
 import { SettingsCard } from './settings-card';
 import { testModel } from './test-model';
@@ -29,7 +29,7 @@ export function initMainModel(): void {
     shown = provider;
     chooser.value = provider.id;
     fields.input('apiKey').placeholder = keyHint(provider, 'sk-…');
-    fields.input('model').placeholder = provider.modelHint;
+    fields.input('model').placeholder = modelExample(provider);
     const keyPage = byId('ai-key-page', HTMLAnchorElement)!;
     keyPage.hidden = !provider.keyPage;
     keyPage.href = provider.keyPage;

@@ -6,7 +6,7 @@ import { getBillingHint } from '../../shared/billing-hint';
 import { makePresetId } from '../../shared/presets';
 import { getProvider } from '../../shared/providers';
 import { EndpointFields } from './endpoint-fields';
-import { keyHint, providerOptions } from './providers';
+import { keyHint, modelExample, providerOptions } from './providers';
 import { isMainModel, loadPresets, savePresets } from './stored-presets';
 
 /** Adds a model to the list, or changes one of it. */
@@ -61,7 +61,7 @@ export class PresetForm {
 
   private showHints(): void {
     this.fields.input('apiKey').placeholder = keyHint(this.provider, 'API Key');
-    this.fields.input('model').placeholder = this.provider.modelHint || '模型名称';
+    this.fields.input('model').placeholder = modelExample(this.provider, '模型名称');
   }
 
   private save(): void {

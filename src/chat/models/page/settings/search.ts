@@ -2,7 +2,7 @@ import { parseJson } from '../../../../base/data/shared/objects';
 import { byId, el, setText } from '../../../../base/dom/page/elements';
 import { bindTest } from '../../../../shell/settings/page/status-line';
 import { SILENCE } from '../../shared/connection-test';
-import { hasResults, keyName, SEARCH_SERVICES, searchProvider } from '../../shared/search-services';
+import { hasResults, keyName, refusalText, SEARCH_SERVICES, searchProvider } from '../../shared/search-services';
 import { askService } from './ask-service';
 import { SettingsCard } from './settings-card';
 
@@ -48,7 +48,7 @@ export function initSearchSettings(): void {
     const outcome = await askService({ about: 'search', provider, apiKey });
     if ('silence' in outcome) return say('error', `测试失败：${SILENCE[outcome.silence]}`);
     const { status, body } = outcome;
-    if (status < 200 || status > 299) return say('error', `测试失败：HTTP ${status}`);
+    if (status < 200 || status > 299) return say('error', `测试失败：${refusalText(status, body)}`);
     if (hasResults(provider, parseJson(body))) say('success', '测试成功 ✓');
     else say('warning', '请求成功但未解析到结果');
   });

@@ -21,4 +21,4 @@ export type Silence =
   | 'address'
   | 'unreachable';
 
-export type ServiceAnswer = { status: number; body: string } | { silence: Silence };
+export type ServiceAnswer = { status: number; body: string } | { silence: Silence; reason?: string };
