@@ -85,6 +85,7 @@ test.each<[string, Handler, string]>([
   ['endless body', (_asked, response) => json(response, BIG), '超过 8MB 上限'],
   ['endless event', (_asked, response) => stream(response).end(`data: ${BIG}`), '超过 8MB 上限'],
   ['refusal', (_asked, response) => json(response, 'no', 500), 'MCP HTTP 请求失败 (HTTP 500): "no"'],
+  ['wrong key', (_asked, response) => json(response, 'no', 401), 'MCP HTTP 请求失败 (HTTP 401): "no"（登录没有通过'],
   [
     'redirect elsewhere',
     (_asked, response) => response.writeHead(307, { Location: 'http://localhost:1/' }).end(),

@@ -19,13 +19,14 @@ const SESSION = 'Mcp-Session-Id';
 const GOODBYE_MS = 3000;
 const RETRY_MS = 1000;
 const NO_ANSWER = '服务器没有给出回答';
+const WRONG_LOGIN = '（登录没有通过，请检查 Key，或者重新授权）';
 
 class HttpRefusal extends Error {
   constructor(
     readonly status: number,
     readonly detail: string,
   ) {
-    super(`MCP HTTP 请求失败 (HTTP ${status}): ${detail}`);
+    super(`MCP HTTP 请求失败 (HTTP ${status}): ${detail}${status === 401 ? WRONG_LOGIN : ''}`);
   }
 }
 
