@@ -165,6 +165,7 @@ test.each([
   ['bash', { command: 'bash', args: ['-c', 'x'] }, '出于安全考虑'],
   ['off', { command: 'npx', disabled: true }, '已被禁用'],
   ['gone', { command: '/nowhere/node' }, '找不到命令 "/nowhere/node"'],
+  ['without Node.js', { command: 'npx', env: { PATH: '/nowhere' } }, 'https://nodejs.org'],
   [
     'broken',
     { command: process.execPath, args: ['/nowhere.mjs'] },

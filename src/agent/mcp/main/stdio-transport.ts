@@ -16,6 +16,10 @@ const ENV_PASSTHROUGH: ReadonlySet<string> = new Set(
 const PATIENCE_MS = 3000;
 const KEPT_ERROR_CHARS = 2000;
 
+/** Most servers need it, and few people know what these commands belong to. */
+const OF_NODE = new Set(['npx', 'npm', 'node']);
+const GET_NODE = '。它是 Node.js 带的：去 https://nodejs.org 装好 LTS 版，再重启Lorwen';
+
 export function buildSpawnEnv(own: Record<string, string>, host: NodeJS.ProcessEnv = process.env): NodeJS.ProcessEnv {
   const passed = Object.entries(host).filter(([name]) => ENV_PASSTHROUGH.has(name.toUpperCase()));
   return { ...Object.fromEntries(passed), ...own };
@@ -73,7 +77,9 @@ export class StdioTransport implements McpTransport {
 
   private startFailure({ code, message }: NodeJS.ErrnoException): string {
     if (code !== 'ENOENT') return message;
-    return `找不到命令 "${this.server.command}"（spawn ENOENT），请确认命令已安装且在系统 PATH 中`;
+    const { command } = this.server;
+    const advice = OF_NODE.has(command) ? GET_NODE : '';
+    return `找不到命令 "${command}"（spawn ENOENT），请确认命令已安装且在系统 PATH 中${advice}`;
   }
 
   async send(message: JsonRpcMessage): Promise<void> {
