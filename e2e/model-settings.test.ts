@@ -20,6 +20,9 @@ test('from an empty form to the first answer', async () => {
 
   await page.click('#ai-test');
   await status(page, 'ai-test-status', '请先填写完整配置');
+  await page.selectOption('#ai-provider', 'ollama');
+  await page.click('#ai-test');
+  await page.waitForSelector('#ai-model:focus');
   await page.selectOption('#ai-provider', 'deepseek');
   expect(await page.inputValue('#ai-base-url')).toBe('https://api.deepseek.com');
   expect(await page.getAttribute('#ai-model', 'placeholder')).toBe('如 deepseek-flash');

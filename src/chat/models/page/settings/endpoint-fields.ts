@@ -1,6 +1,7 @@
 import { byId, el } from '../../../../base/dom/page/elements';
 import { onEnter } from '../../../../base/dom/page/keys';
 import type { ModelEndpointConfig } from '../../../../shell/store/shared/records';
+import { isLocalAddress } from '../../shared/address';
 import { trimEndpoint } from '../../shared/endpoint';
 import type { Advice } from '../../shared/refused-for-good';
 
@@ -52,9 +53,11 @@ export class EndpointFields {
     }
   }
 
-  /** Leads to what is still missing. */
+  /** Leads to what is still missing. A service at home needs no key. */
   focusFirstBlank(): void {
-    const blank = FIELDS.map((name) => this.input(name)).find((input) => !input.value.trim());
-    blank?.focus();
+    const endpoint = this.read();
+    const needed = isLocalAddress(endpoint.baseUrl) ? FIELDS.filter((name) => name !== 'apiKey') : FIELDS;
+    const blank = needed.find((name) => !endpoint[name]);
+    if (blank) this.input(blank).focus();
   }
 }
