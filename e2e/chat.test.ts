@@ -59,9 +59,9 @@ const keeps = (app: App, ...last: string[]): Promise<unknown> =>
   expect.poll(() => messages(app).slice(-last.length), { timeout: 20_000 }).toEqual(last);
 
 test('from no model at all to a booked lunch', async () => {
-  const app = await openChat({ data: { aiConfig: { baseUrl: '', apiKey: '', model: '' } } });
+  const app = await openChat({ data: { aiConfig: { baseUrl: server.url, apiKey: KEY, model: '' } } });
   const { page } = app;
-  expect(await page.innerText('#ai-module')).toContain('还没有配置 AI');
+  expect(await page.innerText('#ai-module')).toMatch(/还没有配置 AI.*就差「模型名称」了/s);
   await page.click('text=去配置');
   expect(await page.evaluate(() => location.hash)).toBe('#settings/models');
   await page.evaluate((config) => window.Store?.save('aiConfig', config), {

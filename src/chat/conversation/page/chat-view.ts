@@ -5,7 +5,7 @@ import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { parseHash } from '../../../shell/ui/page/pages';
 import { showToast } from '../../../shell/ui/page/toast';
 import { chatState, endReply } from './chat-state';
-import { isConfigured } from './configuration';
+import { isConfigured, lacksOnlyName } from './configuration';
 import { inputBox } from './input-box';
 import { loadChatHistory, updateTimes } from './message-list';
 import { emptyTranscript } from './transcript';
@@ -29,6 +29,7 @@ export function showChat(isOpen = isUsable()): void {
   if (!empty || !chat) return;
   empty.hidden = isOpen;
   chat.hidden = !isOpen;
+  byId('ai-name-missing')!.hidden = !lacksOnlyName();
   modules.LorwenAvatar?.showIn('ai-empty-avatar', !isOpen);
   modules.LorwenAvatar?.showIn('ai-toolbar-avatar', isOpen);
   if (isOpen) {

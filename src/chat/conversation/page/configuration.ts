@@ -6,6 +6,12 @@ import { isEndpointComplete } from '../../models/shared/endpoint';
 /** Whether a model is set. Nobody is asked whether it answers. */
 export const isConfigured = (): boolean => isEndpointComplete(getAIConfig());
 
+/** Whoever has given a key believes that all is done. */
+export function lacksOnlyName(): boolean {
+  const config = getAIConfig();
+  return !config.model && isEndpointComplete({ ...config, model: '?' });
+}
+
 const isReachable = (): boolean => navigator.onLine || isLocalAddress(getAIConfig().baseUrl ?? '');
 
 /** Why a message can't go out now, "" when it can. The reflection guide takes its answers without a model. */
