@@ -1,6 +1,7 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
 import { keeping } from '../../../shell/store/page/keep';
+import type { Autosave } from '../../../shell/ui/page/autosave';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { showToast } from '../../../shell/ui/page/toast';
 import { DEFAULT_COLOR } from '../shared/colors';
@@ -20,6 +21,7 @@ const input = (): HTMLTextAreaElement | null => byId('sticky-quick-input', HTMLT
 let waiting: string | null = null;
 /** What stood in the field when the dialog was closed without saving, by Escape, a careless click or the end of the application. */
 let unsaved = '';
+let draft: Autosave | undefined;
 
 export function openQuickCapture(): void {
   const field = input();
@@ -43,6 +45,8 @@ async function keep(title: string): Promise<boolean> {
   if (waiting === null) return true;
   const content = waiting;
   waiting = null;
+  // The field still holds what is a note from now on.
+  draft?.cancel();
   return keeping(() => {
     addStickyNote(title, content);
     keepUnsaved({ idea: unsaved });
@@ -73,7 +77,10 @@ async function saveQuickCapture(): Promise<void> {
   const isKept = await keep(await titleFor(text));
   input()!.value = isKept ? '' : text;
   setBusy(false);
-  if (!isKept) return;
+  if (!isKept) {
+    draft?.soon();
+    return;
+  }
   dialog.close();
   showToast('已保存到便利贴', 'success');
 }
@@ -81,7 +88,7 @@ async function saveQuickCapture(): Promise<void> {
 export function initQuickCapture(): void {
   paint(dialog.element.querySelector<HTMLElement>('.modal-content')!, DEFAULT_COLOR);
   unsaved = unsavedNotes().idea;
-  watchUnsaved([input()!], () => ({ idea: input()!.value || unsaved }));
+  draft = watchUnsaved([input()!], () => ({ idea: input()!.value || unsaved }));
   onClick('sticky-quick-recall', recall);
   onClick('sticky-quick-save', () => void saveQuickCapture());
   onEnter(input()!, () => void saveQuickCapture());

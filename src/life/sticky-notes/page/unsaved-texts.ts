@@ -17,7 +17,8 @@ export function keepUnsaved(changes: Partial<UnsavedNotes>): void {
 }
 
 /** Keeps what `read` gives while the user types into the fields. */
-export function watchUnsaved(fields: readonly HTMLElement[], read: () => Partial<UnsavedNotes>): void {
+export function watchUnsaved(fields: readonly HTMLElement[], read: () => Partial<UnsavedNotes>): Autosave {
   const autosave = new Autosave(() => keepUnsaved(read()));
   for (const field of fields) field.addEventListener('input', () => autosave.soon());
+  return autosave;
 }
