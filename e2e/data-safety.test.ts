@@ -113,6 +113,7 @@ test('who clears the data to give the computer away leaves nothing that comes ba
     'mcp-config.json': '{"mcpServers":{"github":{"command":"npx","env":{"TOKEN":"秘密"}}}}',
     'LORWEN.md': '秘密',
     '.agent-snapshots/files/a': '秘密',
+    'logs/agent.old.log': '秘密',
     '.agent-snapshots/history.json': '{"workspaces":{"/秘密":{"snapshots":[]}}}',
   };
   for (const [name, text] of Object.entries(ofAgent)) {

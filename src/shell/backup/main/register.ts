@@ -1,7 +1,7 @@
 import { basename, join } from 'node:path';
 import { errorMessage } from '../../../base/data/shared/objects';
 import type { Refusal } from '../../bridge/shared/types';
-import type { Log } from '../../log/main/log';
+import { emptyLogs, type Log } from '../../log/main/log';
 import type { Lifecycle, MainContext } from '../../start/main/context';
 import { RefusedError } from '../../store/main/data-files';
 import { BackupFiles } from './backup-files';
@@ -14,6 +14,7 @@ export function registerBackups({ bridge, host, life, log, now, secrets, store, 
   backups.takeBack();
   backups.lookForLost();
   life.onClearBackups.push({ name: '备份', clear: () => backups.deleteAll() });
+  life.onClearBackups.push({ name: '日志', clear: () => emptyLogs(userData) });
   bridge.handle('save-backup-file', async (kind) => {
     const path = await backups.save(kind);
     return { ok: true as const, path, name: basename(path) };

@@ -1,5 +1,5 @@
-import { appendFileSync, mkdirSync, renameSync, statSync } from 'node:fs';
-import { dirname } from 'node:path';
+import { appendFileSync, existsSync, mkdirSync, readdirSync, renameSync, statSync, truncateSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { localStamp } from '../../../base/data/shared/dates';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
@@ -45,6 +45,12 @@ export class LogFile {
     mkdirSync(dirname(this.path), { recursive: true });
     return statSync(this.path, { throwIfNoEntry: false })?.size ?? 0;
   }
+}
+
+/** Forgets what was logged so far: it tells what the agent was asked, and what it has written. */
+export function emptyLogs(userData: string): void {
+  const folder = join(userData, 'logs');
+  if (existsSync(folder)) for (const name of readdirSync(folder)) truncateSync(join(folder, name));
 }
 
 function dataText(data: unknown): string {

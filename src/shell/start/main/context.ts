@@ -33,7 +33,7 @@ export class Lifecycle {
   readonly trayEntries: (() => MenuItem)[] = [];
   /** Clears what features keep of the user beside the store, when all data are cleared. `name`: how users call it. */
   readonly onClear: { name: string; clear: () => void | Promise<void> }[] = [];
-  /** The same for copies that features keep, when the backups are to go, too. */
+  /** The same for copies and logs, when the backups are to go, too. */
   readonly onClearBackups: Lifecycle['onClear'] = [];
   /** Called when quitting, once the data are written; all together get 3 s. */
   readonly onQuit: (() => void | Promise<void>)[] = [];
