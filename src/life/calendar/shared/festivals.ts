@@ -1,0 +1,60 @@
+import type { Festival } from '../../../base/data/shared/spoken-days';
+import type { Day } from '../../../shell/store/shared/records';
+import { partsOf, shiftDay } from './days';
+import { solarToLunar } from './lunar';
+
+/** Years before today of which people still speak. */
+const PAST_YEARS = 10;
+
+/** Names, first day, and how many days people mean. */
+const FIXED: readonly [names: string, first: string, days: number][] = [
+  ['元旦 跨年', '01-01', 1],
+  ['情人节', '02-14', 1],
+  ['妇女节 三八节', '03-08', 1],
+  ['清明', '04-04', 3],
+  ['五一 劳动节', '05-01', 5],
+  ['儿童节 六一', '06-01', 1],
+  ['国庆 十一', '10-01', 7],
+  ['双十一 双11', '11-11', 1],
+  ['双十二 双12', '12-12', 1],
+  ['平安夜', '12-24', 1],
+  ['圣诞', '12-25', 1],
+];
+
+/** By lunar month and day, and how many days lie before and behind that belong to it. */
+const LUNAR: Readonly<Record<string, [names: string, before: number, after: number]>> = {
+  '1-1': ['春节 过年', 1, 6],
+  '1-15': ['元宵', 0, 0],
+  '5-5': ['端午', 0, 0],
+  '7-7': ['七夕', 0, 0],
+  '8-15': ['中秋', 0, 0],
+  '9-9': ['重阳', 0, 0],
+};
+
+const named = (names: string, from: Day, to: Day): Festival[] => names.split(' ').map((name) => ({ name, from, to }));
+
+function festivalsOf(year: number): Festival[] {
+  const festivals = FIXED.flatMap(([names, first, days]) => {
+    const from = `${year}-${first}`;
+    return named(names, from, shiftDay(from, days - 1));
+  });
+  for (let day = `${year}-01-20`; day < `${year}-11-20`; day = shiftDay(day, 1)) {
+    const { month, day: place, leap } = solarToLunar(...partsOf(day));
+    const [names, before, after] = (!leap && LUNAR[`${month}-${place}`]) || [];
+    if (names) festivals.push(...named(names, shiftDay(day, -before!), shiftDay(day, after!)));
+  }
+  return festivals;
+}
+
+const known = new Map<number, readonly Festival[]>();
+
+/** The festivals of which people speak, for `spokenDays`: of the last ten years and the next one. */
+export function festivalsAround(today: Day): Festival[] {
+  const [thisYear] = partsOf(today);
+  return Array.from({ length: PAST_YEARS + 2 }, (_, index) => {
+    const year = thisYear + 1 - index;
+    const festivals = known.get(year) ?? festivalsOf(year);
+    known.set(year, festivals);
+    return festivals;
+  }).flat();
+}
