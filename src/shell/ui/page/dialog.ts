@@ -1,5 +1,6 @@
 import { byId } from '../../../base/dom/page/elements';
 import { isComposing } from '../../../base/dom/page/keys';
+import { forgetWords } from '../../../base/dom/page/read-fields';
 import { publish } from '../../modules/page/modules';
 import { Motion } from './motion/motion';
 import { forgetTyping, holdsUnsavedText } from './unsaved-text';
@@ -12,6 +13,7 @@ const panelOf = (dialog: HTMLElement): HTMLElement | null => dialog.querySelecto
 export function animOpen(dialog: HTMLElement, cascade?: string): void {
   if (!dialog) return;
   forgetTyping(dialog);
+  forgetWords(dialog);
   bringIn(dialog, cascade);
   // What was scrolled when the dialog closed comes back scrolled, and couldn't be turned back while it was hidden.
   for (const part of dialog.querySelectorAll('*')) if (part.scrollTop > 0) part.scrollTop = 0;

@@ -1,4 +1,5 @@
 import { keepAddressesPlain } from '../../../base/dom/page/fields';
+import { readFieldsWhenLeft } from '../../../base/dom/page/read-fields';
 import { initGlobalContextMenu } from './context-menu';
 import { watchCovered } from './covered';
 import { trapFocus } from './focus-trap';
@@ -15,6 +16,7 @@ export function registerFrame(): void {
   closeOnHistorySteps();
   openTimePickersOnClick();
   keepAddressesPlain();
+  readFieldsWhenLeft();
   tellCutPastes();
   trapFocus();
   watchCovered();
