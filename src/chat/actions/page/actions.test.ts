@@ -13,7 +13,7 @@ import { Store } from '../../../shell/store/page/store';
 import type { LoadedKey, StoreValue } from '../../../shell/store/shared/keys';
 import { renderConfirmCard } from './confirm-card';
 import { executeActions } from './dispatcher';
-import type { ActionType } from './kinds';
+import { ACTION_TEXTS, type ActionType } from './kinds';
 
 const NOW = new Date('2026-12-31T20:00:00');
 const TODAY = '2026-12-31';
@@ -58,7 +58,7 @@ const RECORDS = {
   moodRecords: [{ date: TODAY, mood: 'sad', createdAt: 1, updatedAt: 1 }],
   currentMood: 'sad',
   userName: '小满',
-  userData: { signature: '慢慢来' },
+  userData: { signature: '慢慢来', avoidTopics: '加班' },
   aiMemories: [],
   aiUserProfile: '',
   aiCustomPersona: { instructions: '', history: [] },
@@ -156,9 +156,9 @@ const WRITES: Record<ActionType, [fields: object, result: () => unknown, expecte
   set_mbti: [{ mbti: 'INFP' }, () => stored('userData'), { mbti: 'INFP', signature: '慢慢来' }],
   set_nickname: [{ nickname: ' 阿满 ' }, () => stored('userName'), '阿满'],
   set_user_profile: [
-    { occupation: null, birthday: '09-03', comfort_style: 'hug' },
+    { occupation: '老师', avoid_topics: null, birthday: '09-03', comfort_style: 'hug' },
     () => stored('userData'),
-    { occupation: '', birthday: '9-3', signature: '慢慢来' },
+    { occupation: '老师', birthday: '9-3', signature: '慢慢来', avoidTopics: '加班' },
   ],
   set_budget: [{ amount: '2,500' }, () => stored('budgets'), { '2026-11': 3000, '2026-12': 2500 }],
   delete_transaction: [{ amount: '35', date: '2026-12-30' }, () => ids('transactions'), ['x2']],
@@ -169,7 +169,7 @@ const WRITES: Record<ActionType, [fields: object, result: () => unknown, expecte
   ],
   delete_diary: [{ date: '2026-12-30' }, () => ids('diaries'), ['petdiary_1']],
   update_diary: [
-    { date: '2026-12-30', new_content: '改好了' },
+    { id: 'd1', new_content: '改好了' },
     () => stored('diaries').filter(({ id }) => id === 'd1'),
     [{ content: '改好了', updatedAt: +NOW }],
   ],
@@ -215,7 +215,7 @@ test('a repeating task that the chat finishes comes back, and what is done stays
   executeActions([tell]);
   expect(stored('tasks')).toMatchObject(expected);
   vi.setSystemTime(+NOW + 60_000);
-  expect(cardOf(tell)).toBe('已经完成了「交房租」');
+  expect(cardOf(tell)).toContain('这条已经完成了');
   executeActions([tell]);
   expect(stored('tasks')).toMatchObject(expected);
 });
@@ -281,7 +281,10 @@ test.each<[string, object, Partial<Record<LoadedKey, unknown>>?]>([
     { type: 'delete_task', text: '任务' },
     { tasks: many(6).map((n) => task(`t${n}`, `任务${n}`)) },
   ],
-  ['ids that are no list', { type: 'batch_move_tasks', action: 'mark_all_done', task_ids: 't2' }],
+  ['a task to move that is not there', { type: 'batch_move_tasks', action: 'mark_all_done', task_ids: ['买菜'] }],
+  ['a diary whose text came under another field', { type: 'add_diary', diary: '今天很累' }],
+  ['a check-in that was made', { type: 'check_in' }, { checkInData: { [TODAY]: true } }],
+  ['the budget of a category', { type: 'set_budget', amount: 1500, category: '餐饮' }],
   ['an unknown batch operation', { type: 'batch_move_tasks', action: 'delete_all' }],
   ['the pet’s diary', { type: 'update_diary', id: 'petdiary_1', new_content: '改' }],
   ['a diary changed to nothing', { type: 'update_diary', id: 'd1', new_content: null }],
@@ -295,7 +298,7 @@ test.each<[string, object, Partial<Record<LoadedKey, unknown>>?]>([
   [
     'two folders at once',
     { type: 'delete_sticky_folder', name: '出行' },
-    { stickyFolders: [...RECORDS.stickyFolders, { id: 'f3', name: '出行清单' }] },
+    { stickyFolders: ['出行清单', '周末出行'].map((name) => ({ id: name, name })) },
   ],
   ['a mood that is none', { type: 'record_mood', mood: '饿' }],
   ['no name', { type: 'set_nickname' }],
@@ -331,15 +334,14 @@ test.each([
     { type: 'add_task', batch: true, tasks: [{ text: '买菜' }, { text: '洗衣', priority: 'low' }] },
     '洗衣（日清单·低优先）',
   ],
-  [{ type: 'delete_task', text: '单词' }, '「单词」背单词背单词'],
+  [{ type: 'delete_task', text: '单词' }, '「单词」背单词 （已完成）背单词'],
   [{ type: 'delete_task', id: 't3', text: '背单词' }, '「交房租」'],
   [{ type: 'batch_move_tasks', action: 'mark_all_done', task_ids: ['t2'] }, '批量操作 · 全部标记完成（1 条）'],
   [{ type: 'delete_transaction', id: 'x1' }, '2026-12-30 · 餐饮 · ¥35 · 打车去机场'],
   [{ type: 'delete_transaction', id: 'x9' }, '现在做不了：没有找到这笔账'],
   [{ type: 'update_transaction', note_keyword: '机场', new_note: '打车' }, '备注改成「打车」'],
-  [{ type: 'add_diary' }, '2026-12-31 · '],
   [{ type: 'add_diary', content: '雪'.repeat(50) }, `2026-12-31 · ${'雪'.repeat(40)}…全文${'雪'.repeat(50)}`],
-  [{ type: 'update_diary', date: '2026-12-30', new_content: '改好了' }, '原来：d1改成：改好了'],
+  [{ type: 'update_diary', id: 'd1', new_content: '改好了' }, '原来：d1改成：改好了'],
   [{ type: 'delete_diary', id: 'd2' }, '2026-12-30 · d2'],
   [{ type: 'delete_diary', date: '2026-12' }, '2026-12（整月 · 将删除 2 篇日记）'],
   [{ type: 'move_sticky', note_title: '爬山', folder_id: 'f2' }, '「周末爬山」移动到 厨房'],
@@ -347,11 +349,12 @@ test.each([
   [{ type: 'add_goal', title: '写作', total: '10万字', unit: '字' }, '写作（目标 100000 字，分类：其他）'],
   [{ type: 'update_study', title: '读三体', delta: 30 }, '280 → 300'],
   [{ type: 'record_mood', mood: 'calm' }, '2026-12-31 · 心情「平静」'],
-  [{ type: 'set_user_profile', occupation: null, birthday: '2-30', chronotype: 'night' }, '职业→清空，作息→夜猫子'],
+  [{ type: 'set_user_profile', occupation: '', avoid_topics: '清空', chronotype: 'night' }, '作息→夜猫子，雷区→清空'],
+  [{ type: 'set_user_profile', birthday: '2-30', chronotype: 'night' }, '作息→夜猫子生日「2-30」看不懂，先不改'],
   [{ type: 'add_body_record', weight: '60.5kg', bodyFat: null }, '2026-12-31 · 体重 60.5kg'],
   [{ type: 'add_body_record', weight: '120斤' }, '现在做不了：数字看不懂'],
   [{ type: 'save_memory', profile_update: '安静的人' }, '换掉现在的画像：安静的人'],
-  [{ type: 'fly' }, '{"type":"fly"}'],
+  [{ type: 'fly_to', to: { city: '上海' }, via: 'air' }, '上海现在做不了：还不会做这件事'],
 ])('the card for %j says %s', (action, said) => {
   expect(cardOf(action)).toContain(said);
 });
@@ -370,20 +373,196 @@ test('a card that is confirmed after midnight writes the days that it shows', ()
   );
   expect(said).toContain('2027-01-01');
   vi.setSystemTime(new Date('2027-01-01T00:05:00'));
-  document.querySelector<HTMLElement>('.btn-primary')!.click();
+  confirm();
   expect(stored('transactions').find((bill) => bill.note === note)?.date).toBe(TODAY);
   expect(stored('tasks').at(-1)?.dueDate).toBe('2027-01-01');
 });
 
-test('a card whose records have changed since shows that before it writes anything', () => {
+const confirm = (): void => document.querySelector<HTMLElement>('.btn-primary')!.click();
+const row = (): HTMLElement => document.querySelector('.ai-card li')!;
+
+test('a card means the records that it showed, not others that fit by now', () => {
   expect(cardOf({ type: 'delete_task', text: '房租' })).toContain('「交房租」');
   void Store.save('tasks', [...stored('tasks'), task('t4', '核对房租') as never]);
-  const confirm = (): void => document.querySelector<HTMLElement>('.btn-primary')!.click();
   confirm();
-  expect(ids('tasks')).toEqual(['t1', 't2', 't3', 't4']);
-  expect(document.querySelector('.ai-card li')!.textContent).toContain('核对房租');
+  expect(ids('tasks')).toEqual(['t1', 't2', 't4']);
+});
+
+test.each<[action: object, key: 'diaries' | 'stickynotes' | 'transactions' | 'studyGoals', change: object]>([
+  [
+    { type: 'update_diary', id: 'd1', new_content: '改好了' },
+    'diaries',
+    { content: `${'雪'.repeat(200)}，又写了一段` },
+  ],
+  [{ type: 'delete_diary', id: 'd1' }, 'diaries', { content: `${'雪'.repeat(200)}，又写了一段` }],
+  [{ type: 'edit_sticky', note_title: '菜谱', new_content: '土豆' }, 'stickynotes', { content: '番茄' }],
+  [{ type: 'delete_transaction', note: '机场' }, 'transactions', { amount: 53 }],
+  [{ type: 'update_study', title: '三体', delta: 5 }, 'studyGoals', { completed: 290 }],
+])('%j isn’t done to a record that has changed since, until the card has shown that', (action, key, change) => {
+  cardOf(action);
+  const changed = (stored(key) as object[]).map((record) => ({ ...record, ...change }));
+  void Store.save(key, changed as never);
   confirm();
-  expect(ids('tasks')).toEqual(['t1', 't2']);
+  expect(stored(key)).toEqual(changed);
+  expect(row().textContent).not.toContain('现在做不了');
+  confirm();
+  expect(stored(key)).not.toEqual(changed);
+});
+
+test.each([
+  [
+    'a task that is moved by making it anew',
+    [
+      { type: 'add_task', text: '背单词', dueDate: '明天' },
+      { type: 'delete_task', text: '背单词' },
+    ],
+    () => stored('tasks').map(({ text }) => text),
+    ['交房租', '背单词'],
+  ],
+  [
+    'a diary that is written anew',
+    [
+      { type: 'add_diary', date: '2026-12-30', content: '重写过的' },
+      { type: 'delete_diary', date: '2026-12-30' },
+    ],
+    () => stored('diaries').map(({ content }) => content),
+    ['重写过的', 'petdiary_1'],
+  ],
+  [
+    'a bill that is corrected by making it anew',
+    [
+      { type: 'add_transaction', category: '交通', amount: 53, note: '打车去机场' },
+      { type: 'delete_transaction', note: '打车去机场' },
+    ],
+    () => stored('transactions').map(({ amount }) => amount),
+    [53, 18],
+  ],
+  [
+    'a task that is deleted before it was there',
+    [
+      { type: 'add_task', text: '开会' },
+      { type: 'delete_task', text: '开会' },
+    ],
+    () => stored('tasks').at(-1)!.text,
+    '开会',
+  ],
+  [
+    'a goal that has grown twice',
+    [
+      { type: 'update_study', title: '三体', delta: 1.1 },
+      { type: 'update_study', title: '三体', delta: 2.2 },
+    ],
+    () => stored('studyGoals')[0]!.completed,
+    283.3,
+  ],
+])('no action of a card undoes another: %s', (_name, actions, result, expected) => {
+  executeActions(actions);
+  expect(result()).toEqual(expected);
+});
+
+test.each<[action: object, key: 'tasks' | 'stickynotes' | 'studyGoals', names: string[], changed: string]>([
+  [{ type: 'complete_task', text: '背单词' }, 'tasks', ['背单词复习卷', '背单词'], '背单词'],
+  [{ type: 'delete_task', text: '开会' }, 'tasks', ['准备开会的材料', '开会'], '开会'],
+  [{ type: 'edit_sticky', note_title: '计划', new_content: '新' }, 'stickynotes', ['周末计划', '计划'], '计划'],
+  [{ type: 'move_sticky', note_title: '计划', folder_name: '厨房' }, 'stickynotes', ['周末计划', '计划'], '计划'],
+  [{ type: 'update_study', title: '英语口语', delta: 5 }, 'studyGoals', ['英语', '英语口语'], '英语口语'],
+  [{ type: 'delete_goal', title: '英语' }, 'studyGoals', ['英语口语', '英语'], '英语'],
+])('%j means the exact name first', (action, key, names, name) => {
+  const goal = { total: 100, completed: 0, unit: '页', category: '语言' };
+  const records = names.map((text) => ({ ...task(text, text), title: text, content: '', folderId: null, ...goal }));
+  void Store.save(key, records.map((record) => ({ ...record, completed: key === 'tasks' ? false : 0 })) as never);
+  const before = stored(key);
+  expect(executeActions([action as never])).toEqual({ success: 1, fail: 0 });
+  const untouched = new Set(stored(key) as object[]);
+  expect((before as { id: string }[]).filter((record) => !untouched.has(record)).map(({ id }) => id)).toEqual([name]);
+});
+
+test('where several fit as well, the user says which', () => {
+  void Store.save('stickynotes', [note('s1', '周计划'), note('s2', '月计划')] as never);
+  cardOf({ type: 'edit_sticky', note_title: '计划', new_content: '新' });
+  confirm();
+  expect(stored('stickynotes').map(({ content }) => content)).toEqual(['', '']);
+  const choice = document.querySelector('select')!;
+  choice.value = 's2';
+  choice.dispatchEvent(new Event('change'));
+  expect(row().textContent).toContain('「月计划」 改内容');
+  confirm();
+  expect(stored('stickynotes').map(({ content }) => content)).toEqual(['', '新']);
+});
+
+test('of several records that a card removes, the user can keep some; what is removed can be got back', () => {
+  void Store.save('diaries', many(7).map((n) => diary(`d${n}`, TODAY)) as never);
+  void Store.save('trash', []);
+  expect(cardOf({ type: 'delete_diary', date: TODAY })).toMatch(/d0.*d1.*d2.*d3.*d4.*d5.*d6/);
+  document.querySelector<HTMLInputElement>('input[value=d3]')!.click();
+  confirm();
+  expect(ids('diaries')).toEqual(['d3']);
+  expect(stored('trash').map(({ item }) => (item as { id: string }).id)).toEqual(['d0', 'd1', 'd2', 'd4', 'd5', 'd6']);
+});
+
+const due = (id: string, text: string, dueDate: string | null, period = 'daily') => ({
+  ...task(id, text),
+  dueDate,
+  period,
+});
+
+test.each([
+  [{ task_ids: [] }, ['late', 'today', 'undated']],
+  [{ tasks: ['买菜'] }, ['today']],
+  [{ task_ids: ['买菜', '洗车'] }, ['today']],
+  [{ task_ids: ['birthday'] }, ['birthday']],
+  [{ tasks: [{ text: '妈妈生日' }] }, ['birthday']],
+  [{ text: '交报告' }, ['late']],
+  [{ tasks: ['all'] }, ['late', 'today', 'undated', 'birthday', 'month']],
+])('%j moves these tasks to tomorrow', (named, moved) => {
+  const tasks = [
+    due('late', '交报告', '2026-12-29'),
+    due('today', '买菜', TODAY),
+    due('undated', '喝水', null),
+    due('birthday', '妈妈生日', '2027-02-09'),
+    due('month', '体检', null, 'monthly'),
+  ];
+  void Store.save('tasks', tasks as never);
+  executeActions([{ type: 'batch_move_tasks', action: 'move_to_tomorrow', ...named }]);
+  const now = stored('tasks').filter(({ dueDate }) => dueDate === '2027-01-01');
+  expect(now.map(({ id }) => id)).toEqual(moved);
+});
+
+test('of a batch, what isn’t understood is named, and the rest is added', () => {
+  const tasks = [{ text: '买菜' }, { text: '交报告', dueDate: '改天' }, '洗衣服', { text: '' }];
+  expect(cardOf({ type: 'add_task', tasks })).toContain('「交报告」日期看不懂');
+  confirm();
+  expect(
+    stored('tasks')
+      .slice(3)
+      .map(({ text }) => text),
+  ).toEqual(['买菜', '洗衣服']);
+});
+
+test.each([
+  { type: 'edit_sticky', note_title: '周末爬山', new_content: '', new_title: '爬山' },
+  { type: 'edit_sticky', note_title: '周末爬山', new_content: null, new_title: '爬山' },
+  { type: 'update_transaction', note_keyword: '机场', new_note: '', new_category: '', new_date: null, new_amount: 40 },
+  { type: 'set_user_profile', chronotype: 'night', occupation: '', avoid_topics: null },
+])('what %j leaves blank stays', (action) => {
+  void Store.save('stickynotes', [{ ...note('s1', '周末爬山'), content: '六点出发' }] as never);
+  expect(executeActions([action])).toEqual({ success: 1, fail: 0 });
+  expect(stored('stickynotes')[0]!.content).toBe('六点出发');
+  expect(stored('userData').avoidTopics).toBe('加班');
+  expect(stored('transactions')[0]).toMatchObject({ note: '打车去机场', category: '餐饮', date: '2026-12-30' });
+});
+
+test('what can’t be done is told in words and isn’t offered', () => {
+  cardOf({ type: 'send_email', to: 'a@b.cn', subject: '请假' });
+  expect(document.querySelector<HTMLElement>('.btn-primary')!.hidden).toBe(true);
+  expect(document.querySelector('.ai-card')!.textContent).not.toMatch(/[{}]|send_email/);
+});
+
+test('the model is told of the user’s own categories', () => {
+  void Store.save('customCategories', [{ type: 'expense', name: '宠物' }]);
+  expect(ACTION_TEXTS.records).toContain('其他、宠物');
+  executeActions([{ type: 'add_transaction', category: '宠物', amount: 80 }]);
+  expect(stored('transactions')[0]).toMatchObject({ category: '宠物', amount: 80 });
 });
 
 test('no field of a model’s making breaks the card', () => {

@@ -33,7 +33,7 @@ test('an action is done once the disk has it', async () => {
 test.each([
   [{ type: 'add_diary', content: '今天下了一整天的大雪' }, 'diary', {}],
   [{ type: 'complete_task', text: '房租' }, 'task-complete', { title: '交房租' }],
-  [{ type: 'batch_move_tasks', action: 'mark_all_done' }, 'task-complete', { title: '交房租' }],
+  [{ type: 'batch_move_tasks', action: 'mark_all_done', tasks: ['all'] }, 'task-complete', { title: '交房租' }],
   [{ type: 'check_in' }, 'mood', { date: localDateStr() }],
   [{ type: 'record_mood', mood: 'calm' }, 'mood', { mood: 'calm' }],
   [{ type: 'add_sticky', title: '买菜' }, 'sticky-note', { title: '买菜' }],

@@ -2,18 +2,32 @@ import { errorMessage, ownValue } from '../../../base/data/shared/objects';
 import { followUp, modules } from '../../../shell/modules/page/modules';
 import { keeping } from '../../../shell/store/page/keep';
 import type { ChatAction } from '../shared/actions';
-import { Refusal } from '../shared/fields';
+import { NotFound, Refusal } from '../shared/fields';
 import { ACTION_KINDS } from './kinds';
 import type { ActionKind, Plan } from './kinds/kind';
 
-/** A `Refusal`: it can't be done now. */
-export function planOf(action: ChatAction, now: Date): Plan {
-  const kind = ownValue<ActionKind>(ACTION_KINDS, action.type);
-  if (!kind) throw new Refusal('还不会做这件事');
-  return kind.plan(action, now);
+export const kindOf = ({ type }: ChatAction): ActionKind | undefined => ownValue<ActionKind>(ACTION_KINDS, type);
+
+/** What an action means now, or why it can't be done. */
+export type Meaning = { plan: Plan; problem?: undefined } | { plan?: undefined; problem: unknown };
+
+export function meaningOf(action: ChatAction, now: Date): Meaning {
+  try {
+    const kind = kindOf(action);
+    if (!kind) throw new Refusal('还不会做这件事');
+    return { plan: kind.plan(action, now) };
+  } catch (problem) {
+    return { problem };
+  }
 }
 
 export const reasonOf = (error: unknown): string => (error instanceof Refusal ? error.message : '出了点问题');
+
+/** Whether what an action is about is still missing, and an earlier one of the same card makes it. */
+export function isYetToBeMade(action: ChatAction, { problem }: Meaning, earlier: readonly ChatAction[]): boolean {
+  const isMade = earlier.some(({ type }) => typeof type === 'string' && type.startsWith('add_'));
+  return isMade && problem instanceof NotFound && kindOf(action)?.follows === true;
+}
 
 interface Outcome {
   /** Why it wasn't done. */
@@ -22,20 +36,27 @@ interface Outcome {
   kept: Promise<boolean>;
 }
 
-function run(action: ChatAction, now: Date): Outcome {
+function run(action: ChatAction, { plan, problem }: Meaning): Outcome {
   try {
-    const { kept } = keeping(() => planOf(action, now).act());
-    return { problem: null, kept };
+    if (!plan) throw problem;
+    return { problem: null, kept: keeping(() => plan.act()).kept };
   } catch (error) {
-    const { label } = ownValue<ActionKind>(ACTION_KINDS, action.type) ?? {};
-    console.warn('[chat] 操作没有完成:', label, errorMessage(error));
+    console.warn('[chat] 操作没有完成:', kindOf(action)?.label, errorMessage(error));
     return { problem: reasonOf(error), kept: Promise.resolve(false) };
   }
 }
 
-/** Carries out the actions in their order, each on its own: a failed one undoes and stops nothing. */
+/**
+ * Carries out the actions in their order, each on its own: a failed one undoes and stops nothing. All are read before any
+ * is done, so that none means what another has just made, but for those that say so.
+ */
 function runAll(actions: readonly ChatAction[], now: Date): Outcome[] {
-  const outcomes = actions.map((action) => run(action, now));
+  const meanings = actions.map((action) => meaningOf(action, now));
+  const outcomes = actions.map((action, index) => {
+    const meaning = meanings[index]!;
+    const isLate = isYetToBeMade(action, meaning, actions.slice(0, index));
+    return run(action, isLate ? meaningOf(action, now) : meaning);
+  });
   if (outcomes.some(({ problem }) => problem === null)) refreshPages();
   return outcomes;
 }

@@ -29,20 +29,27 @@ export type ActionType = keyof typeof ACTION_KINDS;
 type Kinds = Readonly<Record<string, ActionKind>>;
 
 const taught = (heading: string, kinds: Kinds): string =>
-  [heading, ...Object.entries(kinds).map(([type, { fields }]) => `- ${type}：${fields}`)].join('\n');
+  [
+    heading,
+    ...Object.entries(kinds).map(
+      ([type, { fields }]) => `- ${type}：${typeof fields === 'string' ? fields : fields()}`,
+    ),
+  ].join('\n');
 
-/** What the system prompt teaches of them. */
+/** What the system prompt teaches of them, with the user's own names in it. */
 export const ACTION_TEXTS = {
-  records: [
-    taught('【记账】', moneyKinds),
-    taught('【自定义人格训练】（只在自定义人格模式下有效）', personaKinds),
-    taught('【任务】', taskKinds),
-    taught('【日记】', diaryKinds),
-    taught('【学习目标】', studyKinds),
-    taught('【便利贴】', stickyKinds),
-    taught('【签到 / 心情 / 用户画像 / 挑战】', { ...checkInKinds, ...profileKinds }),
-    taught('【身体数据】', bodyKinds),
-    taught('【调用 Agent】（很少用到，只限第 3 条点名的四种情况）', agentKinds),
-  ].join('\n\n'),
+  get records() {
+    return [
+      taught('【记账】', moneyKinds),
+      taught('【自定义人格训练】（只在自定义人格模式下有效）', personaKinds),
+      taught('【任务】', taskKinds),
+      taught('【日记】', diaryKinds),
+      taught('【学习目标】', studyKinds),
+      taught('【便利贴】', stickyKinds),
+      taught('【签到 / 心情 / 用户画像 / 挑战】', { ...checkInKinds, ...profileKinds }),
+      taught('【身体数据】', bodyKinds),
+      taught('【调用 Agent】（很少用到，只限第 3 条点名的四种情况）', agentKinds),
+    ].join('\n\n');
+  },
   memory: taught('【保存记忆】', memoryKinds),
 };

@@ -5,8 +5,8 @@ interface CardTexts {
   confirm: string;
   /** Nothing but deletions. */
   onlyDeletes: boolean;
-  /** "" when nothing is lost for good. */
-  warning: string;
+  /** "" when nothing is removed. */
+  hint: string;
 }
 
 /** What the card asks, by what its actions do: delete, hand over to the agent, or write. */
@@ -15,10 +15,10 @@ export function cardTexts(actions: readonly ChatAction[]): CardTexts {
   const deletes = types.some((type) => type.startsWith('delete_'));
   const delegates = types.includes('invoke_agent');
   const writes = types.some((type) => type && type !== 'invoke_agent' && !type.startsWith('delete_'));
-  // Only goals go to the recycle bin.
-  const loses = types.some((type) => type.startsWith('delete_') && type !== 'delete_goal');
-  const warning = loses ? '删除后不能恢复' : '';
-  const texts = (title: string, confirm: string) => ({ title, confirm, onlyDeletes: deletes && !writes, warning });
+  // Of a folder only its name goes.
+  const removes = types.some((type) => type.startsWith('delete_') && type !== 'delete_sticky_folder');
+  const hint = removes ? '删掉的会放进回收站，还能找回来' : '';
+  const texts = (title: string, confirm: string) => ({ title, confirm, onlyDeletes: deletes && !writes, hint });
 
   if (delegates && !deletes && !writes) return texts('✦ 识别到以下任务，交给 Agent 执行？', '交给 Agent');
   if (deletes && writes) return texts('✦ 识别到以下操作，确认执行？', '确认写入');

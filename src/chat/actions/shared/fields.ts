@@ -1,6 +1,5 @@
 import { addDays, isDay, localDateStr } from '../../../base/data/shared/dates';
 import type { Clock, Day } from '../../../shell/store/shared/records';
-import type { ChatAction } from './actions';
 
 /** Why an action can't be done, in words for the user. It is also logged: the user's own texts don't belong in it. */
 export class Refusal extends Error {}
@@ -25,8 +24,15 @@ export function textOf(value: unknown): string {
 
 export const trimmedText = (value: unknown): string => textOf(value).trim();
 
-/** Models write null for what they leave out. */
-export const isPresent = (value: unknown): boolean => value !== undefined && value !== null;
+/** How a text is emptied on purpose. */
+export const CLEAR = '清空';
+
+/** What a text becomes. undefined: it stays, since models also write down, empty, the fields that they don't mean. */
+export function newText(value: unknown): string | undefined {
+  const text = textOf(value);
+  if (text.trim() === CLEAR) return '';
+  return text.trim() ? text : undefined;
+}
 
 /** As meant at a moment: a day named in words counts from then, and an absent one is that very day, or `fallback`. */
 export function dayOf<F = never>(value: unknown, now: Date, fallback: Day | F = localDateStr(now)): Day | F {
@@ -43,11 +49,4 @@ export function clockOf(value: unknown): Clock | null {
   const parts = /^([01]?\d|2[0-3])[:：]([0-5]\d)$/.exec(text);
   if (!parts) throw new Refusal('时间看不懂');
   return `${parts[1]!.padStart(2, '0')}:${parts[2]}`;
-}
-
-/** The word by which the action names a record; one character would match far too much. */
-export function keywordOf(action: ChatAction, field: string): string {
-  const keyword = trimmedText(action[field]);
-  if (keyword.length < 2) throw new Refusal('没说清楚是哪一条');
-  return keyword;
 }

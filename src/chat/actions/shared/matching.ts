@@ -1,8 +1,19 @@
 import type { ChatAction } from './actions';
-import { keywordOf, NotFound, Refusal, textOf } from './fields';
+import { NotFound, Refusal, trimmedText } from './fields';
 
 /** A deletion that would take more than this is a misunderstanding. */
 export const MAX_DELETED = 5;
+
+interface Identified {
+  id: string;
+}
+
+/** Several records fit as well: the user says which one is meant. */
+export class Several extends Refusal {
+  constructor(readonly candidates: readonly { id: string; name: string }[]) {
+    super('对得上的不止一个');
+  }
+}
 
 /** Refuses when there are none. */
 export function found<T>(records: T[], what: string): T[] {
@@ -17,23 +28,37 @@ export function fewFound<T>(records: T[], what: string): T[] {
   return found(records, what);
 }
 
-/** The records whose text holds the action's keyword. */
-export function namedBy<T>(
-  action: ChatAction,
-  field: string,
-  records: readonly T[],
-  text: (record: T) => unknown,
-): T[] {
-  const keyword = keywordOf(action, field);
-  return records.filter((record) => textOf(text(record)).includes(keyword));
+/** Refuses when there are none, and asks when there are several. */
+export function oneFound<T extends Identified>(records: T[], what: string, nameOf: (record: T) => string): T {
+  const [first, ...others] = found(records, what);
+  if (others.length > 0) throw new Several(records.map((record) => ({ id: record.id, name: nameOf(record) })));
+  return first!;
 }
 
-/** The records of the action's id, or without one those that its keyword names. */
-export function meantBy<T extends { id: string }>(
+/** The records of that very name, else those whose name holds it. One character would match far too much. */
+export function namedBy<T>(word: unknown, records: readonly T[], nameOf: (record: T) => unknown): T[] {
+  const name = trimmedText(word);
+  const same = records.filter((record) => name && trimmedText(nameOf(record)) === name);
+  if (same.length > 0) return same;
+  if (name.length < 2) throw new Refusal('没说清楚是哪一条');
+  return records.filter((record) => trimmedText(nameOf(record)).includes(name));
+}
+
+/** The records of the action's id, or of its list of them. */
+export function withIdOf<T extends Identified>({ id }: ChatAction, records: readonly T[]): T[] {
+  const ids = [id].flat();
+  return records.filter((record) => ids.includes(record.id));
+}
+
+/** Those of the action's ids, or else those that its word names. */
+export function meantBy<T extends Identified>(
   action: ChatAction,
   field: string,
   records: readonly T[],
-  text: (record: T) => unknown,
+  nameOf: (record: T) => unknown,
 ): T[] {
-  return action.id ? records.filter(({ id }) => id === action.id) : namedBy(action, field, records, text);
+  const known = withIdOf(action, records);
+  return known.length > 0 || (action.id && !trimmedText(action[field]))
+    ? known
+    : namedBy(action[field], records, nameOf);
 }

@@ -13,7 +13,7 @@ export type TaskPeriod = 'daily' | 'weekly' | 'monthly';
 
 declare module '../../../shell/modules/page/modules' {
   interface Modules
-    extends Pick<typeof diaries, 'getDiaries' | 'saveDiary'>,
+    extends Pick<typeof diaries, 'getDiaries' | 'saveDiary' | 'removeDiaries'>,
       Pick<typeof diaryList, 'renderDiaryList'>,
       Pick<typeof editor, 'openDiaryEditModal'>,
       Pick<typeof preview, 'showDiaryPreview' | 'showDiaryPreviewById'>,

@@ -66,8 +66,7 @@ function card(diary: DiaryRecord): TemplateResult {
 
 async function remove(id: string): Promise<void> {
   if (!(await showConfirm('确定要删除这条日记吗？删除后可在回收站恢复', '删除日记'))) return;
-  const labelOf = ({ date, content }: DiaryRecord): string => `${date} ${cutText(content, 30)}`;
-  const { answer: removed, kept } = keeping(() => removeDiaries((diary) => diary.id === id, labelOf));
+  const { answer: removed, kept } = keeping(() => removeDiaries((diary) => diary.id === id));
   if (!removed) showToast('删除失败，请重试', 'error');
   else if (await kept) showToast('日记已移入回收站', 'info');
 }

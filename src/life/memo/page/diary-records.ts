@@ -1,4 +1,5 @@
 import { attempt } from '../../../base/data/shared/attempt';
+import { cutText } from '../../../base/data/shared/text';
 import { followUp, modules } from '../../../shell/modules/page/modules';
 import { discard } from '../../../shell/recycle/page/trash';
 import { keep } from '../../../shell/store/page/keep';
@@ -9,6 +10,7 @@ import { isPetDiary, writeDiary } from '../shared/diaries';
 
 /** Shorter diaries earn no growth. */
 const GROWTH_LENGTH = 10;
+const LABEL_LENGTH = 30;
 
 /** All diaries, the companion's too, newest written first. */
 export function getDiaries(): DiaryRecord[] {
@@ -35,10 +37,12 @@ export function saveDiary(date: Day, content: string, editingId?: string | null,
   return isTaken ?? false;
 }
 
+const trashLabel = ({ date, content }: DiaryRecord): string => `${date} ${cutText(content, LABEL_LENGTH)}`;
+
 /** Moves diaries to the recycle bin, each under its label, and gives their number. Their growth stays earned. */
 export function removeDiaries(
   isRemoved: (diary: DiaryRecord) => boolean,
-  labelOf: (diary: DiaryRecord) => string,
+  labelOf: (diary: DiaryRecord) => string = trashLabel,
 ): number {
   const diaries = getDiaries();
   const removed = diaries.filter(isRemoved);

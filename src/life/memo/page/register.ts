@@ -5,7 +5,7 @@ import { calcNextDueDate } from '../shared/due-days';
 import { isTaskDueToday, isTaskOverdue } from '../shared/tasks';
 import { openDiaryEditModal } from './diary-editor';
 import { renderDiaryList } from './diary-list';
-import { getDiaries, saveDiary } from './diary-records';
+import { getDiaries, removeDiaries, saveDiary } from './diary-records';
 import { renderItinerary } from './itinerary';
 import { registerMemoPage } from './memo';
 import { renderTaskList } from './task-pane';
@@ -23,6 +23,7 @@ export function registerMemo(): void {
   publish('getDiaries', getDiaries);
   publish('isPetDiary', isPetDiary);
   publish('saveDiary', saveDiary);
+  publish('removeDiaries', removeDiaries);
   publish('getTasks', getTasks);
   publish('addTask', addTask);
   publish('toggleTask', toggleTask);

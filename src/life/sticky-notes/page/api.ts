@@ -7,7 +7,7 @@ import type * as page from './sticky-page';
 
 declare module '../../../shell/modules/page/modules' {
   interface Modules
-    extends Pick<typeof notes, 'getStickyNotes' | 'addStickyNote'>,
+    extends Pick<typeof notes, 'getStickyNotes' | 'addStickyNote' | 'updateStickyNote' | 'removeNote'>,
       Pick<typeof board, 'deleteStickyNote'>,
       Pick<typeof detail, 'openStickyDetail'>,
       Pick<typeof page, 'renderBoard'>,

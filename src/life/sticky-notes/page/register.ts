@@ -2,11 +2,13 @@ import { registerLater } from '../../../shell/modules/page/later';
 import { modules, publish } from '../../../shell/modules/page/modules';
 import { registerPage } from '../../../shell/ui/page/pages';
 import { registerShortcut } from '../../../shell/ui/page/shortcuts';
-import { addStickyNote, getStickyNotes } from './note-records';
+import { addStickyNote, getStickyNotes, removeNote, updateStickyNote } from './note-records';
 
 export function registerStickyNotes(): void {
   publish('getStickyNotes', getStickyNotes);
   publish('addStickyNote', addStickyNote);
+  publish('updateStickyNote', updateStickyNote);
+  publish('removeNote', removeNote);
   registerLater({
     name: '便利贴',
     load: () => import('./notes-page').then(({ registerNotesPage }) => registerNotesPage()),

@@ -1,10 +1,11 @@
 import { modules } from '../../../../shell/modules/page/modules';
+import { Store } from '../../../../shell/store/page/store';
 import { addPersonaInstruction } from '../../../context/page/custom-persona';
 import { addMemory } from '../../../context/page/memories';
 import { updateUserProfile } from '../../../context/page/profile';
 import type { MemoryDraft } from '../../../context/shared/memories';
 import { Refusal, trimmedText } from '../../shared/fields';
-import { type ActionKind, opening } from './kind';
+import { type ActionKind, before, opening } from './kind';
 
 export const personaKinds = {
   update_custom_persona: {
@@ -49,7 +50,10 @@ export const memoryKinds = {
       if (!profile && !content) throw new Refusal('没说要记住什么');
       return {
         ...(profile ? opening(profile, 50, '换掉现在的画像：') : opening(content, 50)),
-        details: profile && content ? [`另外记住：${content}`] : [],
+        details: [
+          profile !== '' && before(trimmedText(Store.load('aiUserProfile'))),
+          profile !== '' && content !== '' && `另外记住：${content}`,
+        ],
         act() {
           if (profile) updateUserProfile(profile);
           if (content && !addMemory(action as MemoryDraft) && !profile) throw new Refusal('这件事早就记住了');

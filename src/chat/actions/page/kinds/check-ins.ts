@@ -1,12 +1,13 @@
 import { localDateStr } from '../../../../base/data/shared/dates';
 import { isRecord } from '../../../../base/data/shared/objects';
-import { MOOD_KEYS, moodName, normalizeMood } from '../../../../life/calendar/shared/moods';
+import { MOOD_KEYS, moodName, moodOfDay, normalizeMood } from '../../../../life/calendar/shared/moods';
 import { followUp, modules } from '../../../../shell/modules/page/modules';
 import { keeping } from '../../../../shell/store/page/keep';
+import { Store } from '../../../../shell/store/page/store';
 import type { Day, MoodKey } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
-import { dayOf, Refusal, textOf } from '../../shared/fields';
-import type { ActionKind } from './kind';
+import { dayOf, Refusal, textOf, trimmedText } from '../../shared/fields';
+import { type ActionKind, before } from './kind';
 
 const MAX_ITEMS = 5;
 
@@ -60,14 +61,15 @@ function challengeItems({ date, tasks }: ChatAction, now: Date) {
   if (dayOf(date, now) !== today) throw new Refusal('挑战只能打今天的卡');
   if (!Array.isArray(tasks) || tasks.length === 0 || tasks.length > MAX_ITEMS)
     throw new Refusal(`一次能打 1 到 ${MAX_ITEMS} 项`);
-  const items = tasks.map((named, index) => {
-    const item = definition.items.find(
-      ({ id, name }) => isRecord(named) && (id === named.taskId || name === named.taskName),
-    );
-    if (!item) throw new Refusal(`挑战里没有第 ${index + 1} 项`);
-    return item;
+  const named = tasks.map((task) => {
+    const { taskId, taskName } = isRecord(task) ? task : { taskId: task, taskName: task };
+    const item = definition.items.find(({ id, name }) => id === taskId || name === taskName);
+    return { item, word: trimmedText(taskName ?? taskId) };
   });
-  return { challenge, items, today };
+  const items = [...new Set(named.flatMap(({ item }) => item ?? []))];
+  if (items.length === 0) throw new Refusal('挑战里没有这一项');
+  const leftOut = named.filter(({ item }) => !item).map(({ word }) => `挑战里没有「${word}」`);
+  return { challenge, items, today, leftOut };
 }
 
 export const checkInKinds = {
@@ -76,6 +78,7 @@ export const checkInKinds = {
     fields: 'date（YYYY-MM-DD，不写就是今天）',
     plan({ date }, now) {
       const day = dayOf(date, now);
+      if (Store.load('checkInData')?.[day]) throw new Refusal('这天已经打过卡了');
       return {
         line: `${day} 打卡`,
         act: () => checkIn(day, null),
@@ -87,9 +90,10 @@ export const checkInKinds = {
     fields:
       'date（只能是今天）、tasks（如 [{"taskId":"…","taskName":"…"}]，照抄【挑战与成就】里的任务清单，不要编）。用户说今天已经做完了某一项才用；计划、打算、明天、昨天都不算，来问建议（练什么、怎么练）也不算；一次最多 5 项',
     plan(action, now) {
-      const { challenge, items, today } = challengeItems(action, now);
+      const { challenge, items, today, leftOut } = challengeItems(action, now);
       return {
         line: `${today} 挑战打卡 · ${items.map(({ name }) => `「${name}」`).join('、')}`,
+        leftOut,
         act() {
           for (const { id } of items) modules.ChallengeStore!.recordItemEvent(challenge.id, id, 'complete', 'ai');
           modules.ChallengeStore!.checkAchievements(challenge.id);
@@ -104,7 +108,9 @@ export const checkInKinds = {
     plan({ date, mood }, now) {
       const key = moodOf(mood);
       const day = dayOf(date, now);
+      const old = moodOfDay(Store.load('moodRecords') ?? [], day);
       return {
+        details: old && old !== key ? [before(moodName(old))] : [],
         line: `${day} · 心情「${key === mood ? moodName(key) : textOf(mood)}」`,
         act: () => (day === localDateStr(now) ? checkIn(day, key) : void calendar().saveMood(day, key)),
       };

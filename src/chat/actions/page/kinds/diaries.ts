@@ -1,50 +1,40 @@
 import { cutText } from '../../../../base/data/shared/text';
 import { isPetDiary } from '../../../../life/memo/shared/diaries';
 import { modules } from '../../../../shell/modules/page/modules';
-import { keep } from '../../../../shell/store/page/keep';
 import type { DiaryRecord } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
-import { dayOf, isPresent, Refusal, textOf, trimmedText } from '../../shared/fields';
-import { fewFound, found, MAX_DELETED } from '../../shared/matching';
-import { type ActionKind, opening } from './kind';
-import { listOf, without } from './lists';
+import { dayOf, newText, Refusal, textOf, trimmedText } from '../../shared/fields';
+import { found, MAX_DELETED, oneFound, withIdOf } from '../../shared/matching';
+import { type ActionKind, before, opening, type Plan, reached, targetsOf } from './kind';
+import { listOf, realChanges } from './lists';
 
 const WHAT = '这篇日记';
-/** "YYYY-MM" */
-const MONTH_LENGTH = 7;
+const MONTH = /^\d{4}-\d{2}$/;
 
 /** What the companion wrote is never changed, deleted or counted. */
 const ownDiaries = (): DiaryRecord[] => listOf('diaries').filter((diary) => !isPetDiary(diary));
-const beginningOf = ({ content }: DiaryRecord): string => cutText(textOf(content), 30, '…');
+const nameOf = ({ date, content }: DiaryRecord): string => `${date} · ${cutText(textOf(content), 30, '…')}`;
 
-/** By id, or all of a day. */
-const diariesMeant = ({ id }: ChatAction, day: string): DiaryRecord[] =>
-  found(
-    ownDiaries().filter((diary) => (id ? diary.id === id : diary.date === day)),
+/** By id, else all of the day. */
+function diariesMeant(action: ChatAction, day: string | null): DiaryRecord[] {
+  if (listOf('diaries').some((diary) => diary.id === action.id && isPetDiary(diary)))
+    throw new Refusal('这是Lorwen自己的日记，动不了');
+  const diaries = ownDiaries();
+  const known = withIdOf(action, diaries);
+  return found(known.length > 0 ? known : diaries.filter(({ date }) => date === day), WHAT);
+}
+
+function diariesOfMonth(action: ChatAction, month: string): DiaryRecord[] {
+  const diaries = found(
+    ownDiaries().filter(({ date }) => trimmedText(date).startsWith(month)),
     WHAT,
   );
-
-function diaryToUpdate(action: ChatAction, now: Date): DiaryRecord {
-  const meant = listOf('diaries').find(({ id }) => id === action.id);
-  if (meant && isPetDiary(meant)) throw new Refusal('这是Lorwen自己的日记，改不了');
-  return diariesMeant(action, dayOf(action.date, now, ''))[0]!;
+  const known = withIdOf(action, diaries);
+  if (known.length > 0) return known;
+  if (diaries.length > MAX_DELETED)
+    throw new Refusal(`${month}（整月 · 将删除 ${diaries.length} 篇日记，超过 ${MAX_DELETED} 篇将被拒绝）`);
+  return diaries;
 }
-
-function diariesToDelete(action: ChatAction, now: Date): DiaryRecord[] {
-  const day = action.id ? '' : dayOf(action.date, now, '');
-  if (!action.id && !day) throw new Refusal('没说是哪天的日记');
-  return diariesMeant(action, day);
-}
-
-function diariesOfMonth(month: string): DiaryRecord[] {
-  return found(
-    ownDiaries().filter(({ date }) => trimmedText(date).slice(0, MONTH_LENGTH) === month),
-    WHAT,
-  );
-}
-
-const details = (diaries: readonly DiaryRecord[]): string[] =>
-  diaries.slice(0, MAX_DELETED).map((diary) => `${diary.date} · ${beginningOf(diary)}`);
 
 export const diaryKinds = {
   add_diary: {
@@ -53,6 +43,7 @@ export const diaryKinds = {
     plan({ date, content }, now) {
       const day = dayOf(date, now);
       const text = textOf(content);
+      if (!text.trim()) throw new Refusal('没说要写什么');
       return {
         ...opening(text, 40, `${day} · `),
         act() {
@@ -63,14 +54,14 @@ export const diaryKinds = {
   },
   update_diary: {
     label: '修改日记',
-    fields: 'date（YYYY-MM-DD）、new_content',
-    plan(action, now) {
-      const diary = diaryToUpdate(action, now);
-      if (!isPresent(action.new_content)) throw new Refusal('没说要改成什么');
-      const content = textOf(action.new_content);
+    fields: 'date（YYYY-MM-DD）、new_content（改好以后的全文：用户没要你改的部分，一字不差地留着）',
+    plan(action, now): Plan {
+      const diary = oneFound(diariesMeant(action, dayOf(action.date, now)), WHAT, nameOf);
+      const { content = '' } = realChanges(diary, { content: newText(action.new_content) });
       return {
         line: `${diary.date} 修改内容`,
-        details: [`原来：${beginningOf(diary)}`, `改成：${content}`],
+        details: [before(diary.content), `改成：${content}`],
+        targets: targetsOf([diary], nameOf),
         act() {
           if (!modules.saveDiary?.(diary.date, content, diary.id)) throw new Refusal('日记没有改好');
         },
@@ -79,24 +70,20 @@ export const diaryKinds = {
   },
   delete_diary: {
     label: '删除日记',
-    fields: 'id（优先）或 date（YYYY-MM-DD 只删那一天，YYYY-MM 会删掉整个月）',
-    plan(action, now) {
-      const month = action.id ? '' : trimmedText(action.date);
-      if (!month || month.length > MONTH_LENGTH) {
-        const diaries = diariesToDelete(action, now);
-        return {
-          line: diaries[0]!.date,
-          details: details(diaries),
-          act: () => void keep({ diaries: without('diaries', diaries) }),
-        };
-      }
-      const diaries = diariesOfMonth(month);
-      const { length } = diaries;
-      const warning = length > MAX_DELETED ? `，超过 ${MAX_DELETED} 篇将被拒绝` : '';
+    fields: 'date（YYYY-MM-DD 只删那一天，YYYY-MM 会删掉整个月）',
+    plan(action, now): Plan {
+      const date = trimmedText(action.date);
+      const isMonth = MONTH.test(date);
+      const day = isMonth ? date : dayOf(date, now, null);
+      if (!action.id && !day) throw new Refusal('没说是哪天的日记');
+      const diaries = isMonth ? diariesOfMonth(action, date) : diariesMeant(action, day);
+      const word = isMonth ? `${date}（整月 · 将删除 ${diaries.length} 篇日记）` : `${day}（${diaries.length} 篇）`;
+      const ids = new Set(diaries.map(({ id }) => id));
       return {
-        line: `${month}（整月 · 将删除 ${length} 篇日记${warning}）`,
-        details: details(diaries),
-        act: () => void keep({ diaries: without('diaries', fewFound(diaries, WHAT)) }),
+        ...reached(targetsOf(diaries, nameOf), word, (name) => name),
+        act() {
+          if (!modules.removeDiaries?.(({ id }) => ids.has(id))) throw new Refusal('日记没有删掉');
+        },
       };
     },
   },

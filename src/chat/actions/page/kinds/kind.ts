@@ -1,14 +1,28 @@
 import { cutText } from '../../../../base/data/shared/text';
 import type { ChatAction } from '../../shared/actions';
 
+/** A record that an action changes or removes, as it is now. */
+export interface Target {
+  id: string;
+  name: string;
+  record: object;
+}
+
 /** What an action will do, as its fields and the user's records say now. */
 export interface Plan {
   /** For the card: one line, and what that doesn't tell. */
   line: string;
-  details?: readonly string[];
+  details?: readonly (string | false | undefined)[];
   /** The whole of a text that the line only begins. */
   text?: string;
-  /** A `Refusal`, or any other error, means that it wasn't done. */
+  /** What of the action stays undone, and why. */
+  leftOut?: readonly string[];
+  /** It is done to these alone, and only as long as they are what the card showed. */
+  targets?: readonly Target[];
+  /**
+   * Looks at the records as they are then: an earlier action of the card may have changed the same one. A `Refusal`, or
+   * any other error, means that it wasn't done.
+   */
   act: () => void;
 }
 
@@ -17,7 +31,9 @@ export interface ActionKind {
   /** What the card calls it. */
   label: string;
   /** How the model is told of its fields. */
-  fields: string;
+  fields: string | (() => string);
+  /** It may be about what an earlier action of the same card makes. */
+  follows?: true;
   /**
    * The only reader of the fields, for the card and for the deed. A `Refusal`: it can't be done. `now` is when the action
    * was proposed: a card that is confirmed after midnight still writes the day that it shows.
@@ -30,7 +46,12 @@ export function opening(text: string, max: number, before = ''): Pick<Plan, 'lin
   return { line: before + cutText(text, max, '…'), ...(text.length > max && { text }) };
 }
 
-/** What an action reaches: named in the line where it is one thing, below the word that means them where there are more. */
-export function reached(names: readonly string[], word: string, line: (name: string) => string): Omit<Plan, 'act'> {
-  return names.length === 1 ? { line: line(names[0]!) } : { line: line(word), details: names };
+export const targetsOf = <T extends { id: string }>(records: readonly T[], nameOf: (record: T) => string): Target[] =>
+  records.map((record) => ({ id: record.id, name: nameOf(record), record }));
+
+/** What an action reaches: named in the line where it is one record; of more, the line has the word that means them. */
+export function reached(targets: readonly Target[], word: string, line: (name: string) => string) {
+  return { line: line(targets.length === 1 ? targets[0]!.name : word || `${targets.length} 条`), targets };
 }
+
+export const before = (old: string): string => `原来：${old || '（空的）'}`;

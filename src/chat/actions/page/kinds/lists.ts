@@ -6,6 +6,7 @@ import type {
   TaskRecord,
   TransactionRecord,
 } from '../../../../shell/store/shared/records';
+import { Refusal } from '../../shared/fields';
 
 /** The lists that actions write, and what they hold. */
 interface Lists {
@@ -21,13 +22,19 @@ export const listOf = <Key extends keyof Lists>(key: Key): Lists[Key][] => Store
 /** The list with these records changed. The phone's sync keeps the newer of two versions by their `updatedAt`. */
 export function changed<Key extends keyof Lists>(
   key: Key,
-  records: readonly Lists[Key][],
+  records: readonly { id: string }[],
   changes: Partial<Lists[Key]>,
 ): Lists[Key][] {
+  const ids = new Set(records.map(({ id }) => id));
   const updatedAt = Date.now();
-  return listOf(key).map((record) => (records.includes(record) ? { ...record, ...changes, updatedAt } : record));
+  return listOf(key).map((record) => (ids.has(record.id) ? { ...record, ...changes, updatedAt } : record));
 }
 
-export function without<Key extends keyof Lists>(key: Key, records: readonly Lists[Key][]): Lists[Key][] {
-  return listOf(key).filter((record) => !records.includes(record));
+/** Those of the changes that are some; refuses when there are none. */
+export function realChanges<T extends object>(record: T, changes: Partial<T>): Partial<T> {
+  const given = Object.entries(changes).filter(([, value]) => value !== undefined);
+  if (given.length === 0) throw new Refusal('没说要改成什么');
+  const real = given.filter(([field, value]) => record[field as keyof T] !== value);
+  if (real.length === 0) throw new Refusal('已经是这样了');
+  return Object.fromEntries(real) as Partial<T>;
 }

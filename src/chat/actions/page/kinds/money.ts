@@ -1,17 +1,20 @@
 import { readNumber } from '../../../../base/data/shared/numbers';
+import { budgetOf } from '../../../../life/accounting/shared/budgets';
+import { PRESET_CATEGORIES, type TransactionType } from '../../../../life/accounting/shared/categories';
 import { followUp, modules } from '../../../../shell/modules/page/modules';
-import { keep } from '../../../../shell/store/page/keep';
+import { Store } from '../../../../shell/store/page/store';
 import type { TransactionRecord } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
-import { dayOf, isPresent, Refusal, textOf, trimmedText } from '../../shared/fields';
-import { fewFound, found, meantBy } from '../../shared/matching';
-import { type ActionKind, reached } from './kind';
-import { changed, listOf, without } from './lists';
+import { dayOf, newText, Refusal, textOf, trimmedText } from '../../shared/fields';
+import { fewFound, meantBy, namedBy, oneFound, withIdOf } from '../../shared/matching';
+import { type ActionKind, before, type Plan, reached, targetsOf } from './kind';
+import { listOf, realChanges } from './lists';
 
 const WHAT = '这笔账';
 
 const nameOf = ({ date, category, amount, note }: TransactionRecord): string =>
   [date, category, `¥${amount}`, note].filter(Boolean).join(' · ');
+const noteOf = ({ note }: TransactionRecord): string => note;
 
 function redraw(): void {
   followUp(() => modules.renderAccountingView?.('today'));
@@ -23,60 +26,71 @@ function amountOf(value: unknown): number {
   return amount;
 }
 
-function categoryOf(value: unknown, type: TransactionRecord['type']): string {
-  const category = textOf(value);
-  const known = modules.getCategories?.()[type];
-  if (known && !known.includes(category)) throw new Refusal('账本里没有这个分类');
+/** The user's own categories, too. */
+const categoriesOf = (type: TransactionType): readonly string[] =>
+  modules.getCategories?.()[type] ?? PRESET_CATEGORIES[type];
+
+function categoryOf(value: unknown, type: TransactionType): string {
+  const category = trimmedText(value);
+  if (!categoriesOf(type).includes(category)) throw new Refusal('账本里没有这个分类');
   return category;
 }
 
-function transactionToUpdate(action: ChatAction): TransactionRecord {
-  const matches = meantBy(action, 'note_keyword', listOf('transactions'), ({ note }) => note);
-  return found(matches, WHAT)[0]!;
+/** The newest first, as they are stored. */
+function transactionToUpdate(action: ChatAction, now: Date): TransactionRecord {
+  const day = dayOf(action.date, now, null);
+  const ofDay = listOf('transactions').filter(({ date }) => !day || date === day);
+  return oneFound(meantBy(action, 'note_keyword', ofDay, noteOf), WHAT, nameOf);
 }
 
 function changesOf(record: TransactionRecord, action: ChatAction, now: Date): Partial<TransactionRecord> {
   const { new_amount, new_category, new_note, new_date } = action;
-  if (![new_amount, new_category, new_note, new_date].some(isPresent)) throw new Refusal('没说要改成什么');
-  return {
-    date: dayOf(new_date, now, record.date),
-    ...(isPresent(new_note) && { note: textOf(new_note) }),
-    ...(isPresent(new_amount) && { amount: amountOf(new_amount) }),
-    ...(isPresent(new_category) && { category: categoryOf(new_category, record.type) }),
-  };
+  return realChanges(record, {
+    date: dayOf(new_date, now, null) ?? undefined,
+    note: newText(new_note),
+    amount: trimmedText(new_amount) ? amountOf(new_amount) : undefined,
+    category: trimmedText(new_category) ? categoryOf(new_category, record.type) : undefined,
+  });
 }
 
 /** Those that the action names, and how it does. */
-function transactionsToDelete({ id, note, amount, date }: ChatAction, now: Date): [TransactionRecord[], string] {
-  const word = trimmedText(note);
-  const day = dayOf(date, now, null);
-  const value = trimmedText(amount) === '' ? null : amountOf(amount);
-  if (!id && !word && !day && value === null) throw new Refusal('没说清楚是哪一笔');
-  const matches = listOf('transactions').filter((record) =>
-    id
-      ? record.id === id
-      : textOf(record.note).includes(word) &&
-        (!day || record.date === day) &&
-        (value === null || record.amount === value),
+function transactionsToDelete(action: ChatAction, now: Date): [TransactionRecord[], string] {
+  const word = trimmedText(action.note);
+  const day = dayOf(action.date, now, null);
+  const value = trimmedText(action.amount) === '' ? null : amountOf(action.amount);
+  const known = withIdOf(action, listOf('transactions'));
+  const named = [day, value && `¥${value}`, word].filter(Boolean).join(' · ');
+  if (known.length > 0 || (action.id && !named)) return [fewFound(known, WHAT), named];
+  if (!named) throw new Refusal('没说清楚是哪一笔');
+  const matches = listOf('transactions').filter(
+    ({ date, amount }) => (!day || date === day) && (value === null || amount === value),
   );
-  return [fewFound(matches, WHAT), [day, value && `¥${value}`, word].filter(Boolean).join(' · ')];
+  return [fewFound(word ? namedBy(word, matches, noteOf) : matches, WHAT), named];
+}
+
+/** Budgets are stored for whole months. */
+function budgetMonth({ month, category }: ChatAction, now: Date): string {
+  if (categoriesOf('expense').includes(trimmedText(category)))
+    throw new Refusal('预算只能按整个月来设，还不能单给某一类设');
+  return dayOf(month && `${trimmedText(month)}-01`, now).slice(0, 7);
 }
 
 export const moneyKinds = {
   add_transaction: {
     label: '记账',
-    fields:
-      'txn_type（"expense" 支出，"income" 收入）、category（支出选 餐饮、交通、购物、娱乐、医疗、其他；收入选 工资、奖金、兼职、其他）、amount（数字）、date（YYYY-MM-DD）、note（选填）',
-    plan({ txn_type = 'expense', category, amount, date, note }, now) {
-      if (txn_type !== 'expense' && txn_type !== 'income') throw new Refusal('没说清楚是收入还是支出');
+    fields: () =>
+      `txn_type（"expense" 支出，"income" 收入）、category（支出选 ${categoriesOf('expense').join('、')}；收入选 ${categoriesOf('income').join('、')}）、amount（数字）、date（YYYY-MM-DD）、note（选填）`,
+    plan({ txn_type, category, amount, date, note }, now) {
+      const type = txn_type || 'expense';
+      if (type !== 'expense' && type !== 'income') throw new Refusal('没说清楚是收入还是支出');
       const value = amountOf(amount);
       const day = dayOf(date, now);
-      const name = categoryOf(category, txn_type);
-      const words = [txn_type === 'income' ? '收入' : '支出', name, `¥${value}`, day, textOf(note)];
+      const name = categoryOf(category, type);
+      const words = [type === 'income' ? '收入' : '支出', name, `¥${value}`, day, textOf(note)];
       return {
         line: words.filter(Boolean).join(' · '),
         act() {
-          if (!modules.addTransaction?.(txn_type, name, value, day, textOf(note))) throw new Refusal('账没有记上');
+          if (!modules.addTransaction?.(type, name, value, day, textOf(note))) throw new Refusal('账没有记上');
           redraw();
         },
       };
@@ -84,20 +98,25 @@ export const moneyKinds = {
   },
   update_transaction: {
     label: '修改账单',
-    fields: 'note_keyword（备注里的关键词）、new_amount、new_category、new_note、new_date（后四项改哪项写哪项）',
-    plan(action, now) {
-      const target = transactionToUpdate(action);
+    fields:
+      'note_keyword（备注里的关键词）、date（选填，那笔账是哪天的）、new_amount、new_category、new_note、new_date（后四项改哪项写哪项）',
+    plan(action, now): Plan {
+      const target = transactionToUpdate(action, now);
+      const { id, type } = target;
       const changes = changesOf(target, action, now);
       const { amount, category, note, date } = changes;
       return {
         line: [target.note || target.category, amount && `¥${amount}`, category].filter(Boolean).join(' → '),
         details: [
-          `原来：${nameOf(target)}`,
-          ...(date === target.date ? [] : [`日期改成 ${date}`]),
-          ...(note === undefined ? [] : [`备注改成「${note}」`]),
+          before(nameOf(target)),
+          date ? `日期改成 ${date}` : '',
+          note === undefined ? '' : `备注改成「${note}」`,
         ],
+        targets: targetsOf([target], nameOf),
         act() {
-          void keep({ transactions: changed('transactions', [target], changes) });
+          const record = { ...(listOf('transactions').find((entry) => entry.id === id) ?? target), ...changes };
+          if (!modules.updateTransaction?.(id, type, record.category, record.amount, record.date, record.note))
+            throw new Refusal('账没有改好');
           redraw();
         },
       };
@@ -105,13 +124,13 @@ export const moneyKinds = {
   },
   delete_transaction: {
     label: '删除账单',
-    fields: 'id（优先，精确删一条）；或者 note、amount、date 一起写，三项都对上才删，最多 5 条',
-    plan(action, now) {
+    fields: 'note、amount、date（至少写一项；写了的都对上才删，最多 5 条）',
+    plan(action, now): Plan {
       const [deleted, named] = transactionsToDelete(action, now);
       return {
-        ...reached(deleted.map(nameOf), named, (name) => name),
+        ...reached(targetsOf(deleted, nameOf), named, (name) => name),
         act() {
-          void keep({ transactions: without('transactions', deleted) });
+          if (!deleted.map(({ id }) => modules.deleteTransaction?.(id)).includes(true)) throw new Refusal('账没有删掉');
           redraw();
         },
       };
@@ -119,16 +138,20 @@ export const moneyKinds = {
   },
   set_budget: {
     label: '设置预算',
-    fields: 'month（YYYY-MM，不写就是本月）、amount（数字）',
-    plan({ month, amount }, now) {
-      const value = readNumber(amount);
+    fields:
+      'month（YYYY-MM，不写就是本月）、amount（数字）。只有整个月的预算；用户要给某一类设预算，就直说还做不到，不要用这个',
+    plan(action, now) {
+      const value = readNumber(action.amount);
       if (value === null || value < 0) throw new Refusal('金额看不懂');
-      const key = dayOf(month && `${trimmedText(month)}-01`, now).slice(0, 7);
+      const month = budgetMonth(action, now);
+      const old = budgetOf(Store.load('budgets'), month);
+      if (old === value) throw new Refusal('预算已经是这么多了');
       return {
-        line: `${key} 预算 ¥${value}`,
+        line: value === 0 ? `去掉 ${month} 的预算` : `${month} 预算 ¥${value}`,
+        details: old > 0 ? [before(`¥${old}`)] : [],
         act() {
           if (!modules.saveBudget) throw new Refusal('预算没有存上');
-          void modules.saveBudget(key, value);
+          void modules.saveBudget(month, value);
         },
       };
     },

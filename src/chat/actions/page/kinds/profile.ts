@@ -2,8 +2,9 @@ import { ownValue } from '../../../../base/data/shared/objects';
 import { keep } from '../../../../shell/store/page/keep';
 import { Store } from '../../../../shell/store/page/store';
 import type { UserData } from '../../../../shell/store/shared/records';
-import { isPresent, Refusal, textOf, trimmedText } from '../../shared/fields';
-import type { ActionKind } from './kind';
+import type { ChatAction } from '../../shared/actions';
+import { CLEAR, newText, Refusal, textOf, trimmedText } from '../../shared/fields';
+import { type ActionKind, before } from './kind';
 
 /** A leap year: birthdays have no year. */
 const LEAP_YEAR = 2024;
@@ -22,7 +23,7 @@ const oneOf =
 
 interface Fact {
   field: string;
-  stored: keyof UserData;
+  stored: 'occupation' | 'birthday' | 'chronotype' | 'comfortStyle' | 'avoidTopics';
   name: string;
   /** undefined: the value can't be one. */
   read: (value: unknown) => string | undefined;
@@ -40,8 +41,29 @@ const FACTS: readonly Fact[] = [
   { field: 'avoid_topics', stored: 'avoidTopics', name: '雷区', read: trimmedText },
 ];
 
+interface Change {
+  stored: Fact['stored'];
+  value: string;
+  line: string;
+  details: string;
+}
+
+const storedUser = (): UserData => Store.load('userData') ?? {};
+
 function saveUser(changes: Partial<UserData>): void {
-  void keep({ userData: { ...Store.load('userData'), ...changes } });
+  void keep({ userData: { ...storedUser(), ...changes } });
+}
+
+/** What a fact becomes, or why it doesn't; null: it stays as it is. */
+function changeOf({ field, stored, name, read, names }: Fact, action: ChatAction): Change | { leftOut: string } | null {
+  const text = newText(action[field]);
+  if (text === undefined) return null;
+  const value = text && read(action[field]);
+  const said = (fact: unknown): string => ownValue(names ?? {}, fact) ?? trimmedText(fact);
+  if (value === undefined) return { leftOut: `${name}「${trimmedText(text)}」看不懂，先不改` };
+  const old = said(storedUser()[stored]);
+  const line = `${name}→${said(value) || CLEAR}`;
+  return said(value) === old ? null : { stored, value, line, details: old && `${name}${before(old)}` };
 }
 
 // The profile page follows the stored values by itself.
@@ -51,8 +73,9 @@ export const profileKinds = {
     fields: 'mbti（四个字母，如 "INTP"）',
     plan(action) {
       const mbti = trimmedText(action.mbti);
-      if (!isPresent(action.mbti)) throw new Refusal('没说是哪种类型');
-      return { line: mbti, act: () => saveUser({ mbti }) };
+      if (!mbti) throw new Refusal('没说是哪种类型');
+      const old = trimmedText(storedUser().mbti);
+      return { line: mbti, details: old ? [before(old)] : [], act: () => saveUser({ mbti }) };
     },
   },
   set_nickname: {
@@ -60,23 +83,27 @@ export const profileKinds = {
     fields: 'nickname',
     plan({ nickname }) {
       const name = trimmedText(nickname);
-      if (!isPresent(nickname)) throw new Refusal('没说怎么称呼你');
-      return { line: `设昵称为「${name}」`, act: () => void keep({ userName: name }) };
+      if (!name) throw new Refusal('没说怎么称呼你');
+      const old = trimmedText(Store.load('userName'));
+      return {
+        line: `设昵称为「${name}」`,
+        details: old ? [before(old)] : [],
+        act: () => void keep({ userName: name }),
+      };
     },
   },
   set_user_profile: {
     label: '更新个人资料',
     fields:
-      'occupation（职业）、birthday（"月-日"，如 "9-3"）、chronotype（作息："early" 早起、"night" 熬夜、"flexible" 不固定）、comfort_style（情绪低落时希望怎么被对待："reason" 先共情再分析、"listen" 只要倾听、"cheer" 逗开心、"solve" 直接给办法）、avoid_topics（不想聊的话题，多个用「、」隔开）。用户聊天时顺口说到这些才用，只写有变化的字段；用一句自然的话确认，不要报字段名',
+      'occupation（职业）、birthday（"月-日"，如 "9-3"）、chronotype（作息："early" 早起、"night" 熬夜、"flexible" 不固定）、comfort_style（情绪低落时希望怎么被对待："reason" 先共情再分析、"listen" 只要倾听、"cheer" 逗开心、"solve" 直接给办法）、avoid_topics（不想聊的话题，写改好以后的全部，用「、」隔开）。用户聊天时顺口说到这些才用，只写有变化的字段；用户要你忘掉哪一项，那一项写 "清空"；用一句自然的话确认，不要报字段名',
     plan(action) {
-      // A value that can't be is left out, and the others count.
-      const changes = FACTS.flatMap(({ field, stored, name, read, names }) => {
-        const value = action[field] === undefined ? undefined : read(action[field]);
-        return value === undefined ? [] : [{ stored, value, said: `${name}→${names?.[value] ?? (value || '清空')}` }];
-      });
+      const all = FACTS.map((fact) => changeOf(fact, action)).filter((change) => change !== null);
+      const changes = all.filter((change) => 'line' in change);
       if (changes.length === 0) throw new Refusal('没有能记下的资料');
       return {
-        line: changes.map(({ said }) => said).join('，'),
+        line: changes.map(({ line }) => line).join('，'),
+        details: changes.map(({ details }) => details),
+        leftOut: all.filter((change) => 'leftOut' in change).map(({ leftOut }) => leftOut),
         act: () => saveUser(Object.fromEntries(changes.map(({ stored, value }) => [stored, value]))),
       };
     },

@@ -3,10 +3,10 @@ import { followUp, modules } from '../../../../shell/modules/page/modules';
 import { keep } from '../../../../shell/store/page/keep';
 import type { StickyFolder, StickyNote } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
-import { isPresent, Refusal, textOf, trimmedText } from '../../shared/fields';
-import { fewFound, found, meantBy, namedBy } from '../../shared/matching';
-import { type ActionKind, opening, reached } from './kind';
-import { changed, listOf, without } from './lists';
+import { newText, Refusal, textOf, trimmedText } from '../../shared/fields';
+import { fewFound, found, meantBy, oneFound } from '../../shared/matching';
+import { type ActionKind, before, opening, type Plan, reached, targetsOf } from './kind';
+import { changed, listOf, realChanges } from './lists';
 
 const WHAT = '这张便利贴';
 const FOLDER = '这个分组';
@@ -16,18 +16,15 @@ const folderNamed = (wanted: unknown): StickyFolder | undefined =>
   listOf('stickyFolders').find(({ name }) => name === wanted);
 const notesIn = ({ id }: StickyFolder): StickyNote[] => listOf('stickynotes').filter(({ folderId }) => folderId === id);
 const titleOf = ({ title }: StickyNote): string => title;
+/** With what tells it from others of the same title. */
+const nameOf = ({ title, content }: StickyNote): string => opening(textOf(content), 20, `${title || '无标题'} · `).line;
+const folderName = ({ name }: StickyFolder): string => name;
 const quoted = (name: string): string => `「${name}」`;
 
-const notesNamedBy = (action: ChatAction): StickyNote[] =>
-  found(namedBy(action, 'note_title', listOf('stickynotes'), titleOf), WHAT);
+const notesMeant = (action: ChatAction): StickyNote[] => meantBy(action, 'note_title', listOf('stickynotes'), titleOf);
 
-function folderToDelete(action: ChatAction): StickyFolder {
-  const folders = found(
-    meantBy(action, 'name', listOf('stickyFolders'), ({ name }) => name),
-    FOLDER,
-  );
-  if (folders.length > 1) throw new Refusal('对得上的分组不止一个');
-  return folders[0]!;
+function folderMeant(action: ChatAction, field: string): StickyFolder {
+  return oneFound(meantBy(action, field, listOf('stickyFolders'), folderName), FOLDER, folderName);
 }
 
 /** null: out of every folder. */
@@ -41,6 +38,7 @@ function folderToMoveTo({ folder_name, folder_id }: ChatAction): StickyFolder | 
 function newFolderName(value: unknown): string {
   const name = trimmedText(value);
   if (!name) throw new Refusal('没说分组叫什么');
+  if (folderNamed(name)) throw new Refusal('已经有这个分组了');
   return name;
 }
 
@@ -51,6 +49,7 @@ export const stickyKinds = {
     plan({ title, content, color, folder_name }) {
       const text = textOf(content);
       const name = textOf(folder_name);
+      if (!textOf(title).trim() && !text.trim()) throw new Refusal('没说要写什么');
       // An action before it on the card may still make the folder.
       const place = `放进「${name}」${folderNamed(name) ? '' : `；没有这个分组的话，放在${NO_FOLDER}`}`;
       return {
@@ -65,42 +64,53 @@ export const stickyKinds = {
   },
   edit_sticky: {
     label: '编辑便利贴',
-    fields: 'note_title（标题关键词）、new_title（选填）、new_content（选填）',
-    plan(action) {
-      const note = notesNamedBy(action)[0]!;
-      const title = isPresent(action.new_title) ? textOf(action.new_title) : undefined;
-      const content = isPresent(action.new_content) ? textOf(action.new_content) : undefined;
-      if (title === undefined && content === undefined) throw new Refusal('没说要改成什么');
-      const changes = { ...(title !== undefined && { title }), ...(content !== undefined && { content }) };
+    fields:
+      'note_title（现在的标题）、new_title（选填）、new_content（选填，改好以后的全文）。不改的不写；用户要清空，才写 "清空"',
+    plan(action): Plan {
+      const note = oneFound(notesMeant(action), WHAT, nameOf);
+      const changes = realChanges(note, { title: newText(action.new_title), content: newText(action.new_content) });
+      const { title, content } = changes;
       return {
-        line: quoted(note.title) + (title ? ` 改标题为${quoted(title)}` : '') + (content ? ' 改内容' : ''),
-        details: content ? [content] : [],
-        act: () => void keep({ stickynotes: changed('stickynotes', [note], changes) }),
+        line:
+          quoted(note.title) +
+          (title === undefined ? '' : ` 改标题为${quoted(title)}`) +
+          (content === undefined ? '' : ' 改内容'),
+        details: content === undefined ? [] : [before(note.content), `改成：${content || '（清空）'}`],
+        targets: targetsOf([note], nameOf),
+        act() {
+          if (!modules.updateStickyNote?.(note.id, changes)) throw new Refusal('便利贴没有改好');
+        },
       };
     },
   },
   delete_sticky: {
     label: '删除便利贴',
-    fields: 'id（优先）或 note_title（至少 2 个字的关键词，最多删 5 条）',
-    plan(action) {
-      const notes = fewFound(meantBy(action, 'note_title', listOf('stickynotes'), titleOf), WHAT);
+    fields: 'note_title（现在的标题，或者至少 2 个字的关键词，最多删 5 条）',
+    plan(action): Plan {
+      const notes = fewFound(notesMeant(action), WHAT);
       return {
-        ...reached(notes.map(titleOf), trimmedText(action.note_title), quoted),
-        act: () => void keep({ stickynotes: without('stickynotes', notes) }),
+        ...reached(targetsOf(notes, nameOf), trimmedText(action.note_title), quoted),
+        act() {
+          if (!modules.removeNote) throw new Refusal('便利贴没有删掉');
+          for (const { id } of notes) modules.removeNote(id);
+        },
       };
     },
   },
   move_sticky: {
     label: '移动便利贴',
     fields: 'note_title（标题关键词）、folder_name（目标分组；写"未分类"就是移出分组）',
-    plan(action) {
-      const notes = notesNamedBy(action);
+    follows: true,
+    plan(action): Plan {
+      const notes = found(notesMeant(action), WHAT);
       const folder = folderToMoveTo(action);
+      const folderId = folder?.id ?? null;
+      if (notes.every((note) => (note.folderId ?? null) === folderId)) throw new Refusal('已经在那里了');
       const line = (name: string): string => `${quoted(name)}移动到 ${folder?.name ?? NO_FOLDER}`;
       return {
-        ...reached(notes.map(titleOf), trimmedText(action.note_title), line),
+        ...reached(targetsOf(notes, titleOf), trimmedText(action.note_title), line),
         act() {
-          void keep({ stickynotes: changed('stickynotes', notes, { folderId: folder?.id ?? null }) });
+          void keep({ stickynotes: changed('stickynotes', notes, { folderId }) });
           followUp(() => modules.renderBoard?.());
         },
       };
@@ -111,7 +121,6 @@ export const stickyKinds = {
     fields: 'name',
     plan(action) {
       const name = newFolderName(action.name);
-      if (folderNamed(name)) throw new Refusal('已经有这个分组了');
       return {
         line: `新建分组${quoted(name)}`,
         act() {
@@ -124,14 +133,15 @@ export const stickyKinds = {
   rename_sticky_folder: {
     label: '重命名便利贴分组',
     fields: 'old_name、new_name',
-    plan({ old_name, new_name }) {
-      const name = newFolderName(new_name);
-      const folders = listOf('stickyFolders').filter((folder) => folder.name === old_name);
-      const target = found(folders, FOLDER)[0]!;
+    plan(action): Plan {
+      const target = folderMeant(action, 'old_name');
+      const name = newFolderName(action.new_name);
       return {
         line: `${quoted(target.name)} → ${quoted(name)}`,
+        targets: targetsOf([target], folderName),
         act() {
-          const renamed = (folder: StickyFolder): StickyFolder => (folder === target ? { ...folder, name } : folder);
+          const renamed = (folder: StickyFolder): StickyFolder =>
+            folder.id === target.id ? { ...folder, name } : folder;
           void keep({ stickyFolders: listOf('stickyFolders').map(renamed) });
         },
       };
@@ -139,16 +149,17 @@ export const stickyKinds = {
   },
   delete_sticky_folder: {
     label: '删除便利贴分组',
-    fields: 'id（优先）或 name（关键词）。里面的便利贴会移到「未分类」，不会删掉',
-    plan(action) {
-      const folder = folderToDelete(action);
-      const notes = notesIn(folder);
+    fields: 'name（分组名）。里面的便利贴会移到「未分类」，不会删掉',
+    plan(action): Plan {
+      const folder = folderMeant(action, 'name');
+      const count = notesIn(folder).length;
       return {
         line: quoted(folder.name),
-        details: notes.length > 0 ? [`里面的 ${notes.length} 张便利贴会留下，移到${NO_FOLDER}`] : [],
+        details: count > 0 ? [`里面的 ${count} 张便利贴会留下，移到${NO_FOLDER}`] : [],
+        targets: targetsOf([folder], folderName),
         act() {
-          const stickynotes = changed('stickynotes', notes, { folderId: null });
-          void keep({ stickyFolders: without('stickyFolders', [folder]), stickynotes });
+          const stickynotes = changed('stickynotes', notesIn(folder), { folderId: null });
+          void keep({ stickyFolders: listOf('stickyFolders').filter(({ id }) => id !== folder.id), stickynotes });
         },
       };
     },

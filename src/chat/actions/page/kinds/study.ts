@@ -1,31 +1,39 @@
-import { readNumber } from '../../../../base/data/shared/numbers';
+import { readNumber, roundTo } from '../../../../base/data/shared/numbers';
 import { modules } from '../../../../shell/modules/page/modules';
 import type { StudyGoal } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
-import { keywordOf, Refusal, textOf, trimmedText } from '../../shared/fields';
-import { found, meantBy } from '../../shared/matching';
-import type { ActionKind } from './kind';
+import { Refusal, textOf, trimmedText } from '../../shared/fields';
+import { meantBy, oneFound } from '../../shared/matching';
+import { type ActionKind, type Plan, targetsOf } from './kind';
 
 const WHAT = '这个学习目标';
+/** Sums are what people get on paper: 1.1 and 2.2 make 3.3. */
+const DIGITS = 6;
 
 const allGoals = (): StudyGoal[] => modules.getGoals?.() ?? [];
+const titleOf = ({ title }: StudyGoal): string => title;
+const nameOf = ({ title, completed, total, unit }: StudyGoal): string => `${title}（${completed} / ${total} ${unit}）`;
+
+function goalMeant(action: ChatAction): StudyGoal {
+  return oneFound(meantBy(action, 'title', allGoals(), titleOf), WHAT, nameOf);
+}
 
 /** Models also name a goal by a longer text, such as "读《三体》第一部" for "三体". */
 function goalToUpdate(action: ChatAction): StudyGoal {
-  const keyword = keywordOf(action, 'title');
-  return found(
-    allGoals().filter(({ title }) => title && (title.includes(keyword) || keyword.includes(title))),
+  const word = trimmedText(action.title);
+  const inside = allGoals().filter(({ title }) => title && word.includes(title));
+  const longest = Math.max(...inside.map(({ title }) => title.length));
+  const isNamed = meantBy(action, 'title', allGoals(), titleOf).length > 0;
+  if (isNamed || inside.length === 0) return goalMeant(action);
+  return oneFound(
+    inside.filter(({ title }) => title.length === longest),
     WHAT,
-  )[0]!;
+    nameOf,
+  );
 }
 
-function goalToDelete(action: ChatAction): StudyGoal {
-  const goals = found(
-    meantBy(action, 'title', allGoals(), ({ title }) => title),
-    WHAT,
-  );
-  return goals.find(({ title }) => title === trimmedText(action.title)) ?? goals[0]!;
-}
+const progressAfter = ({ completed, total }: StudyGoal, step: number): number =>
+  Math.min(roundTo(completed + step, DIGITS), total);
 
 export const studyKinds = {
   add_goal: {
@@ -48,31 +56,37 @@ export const studyKinds = {
   },
   update_study: {
     label: '学习进度',
-    fields: 'title（已有目标的关键词）、delta（这次增加多少，数字）、unit',
-    plan(action) {
-      const { id, title, completed, total, unit } = goalToUpdate(action);
+    fields: 'title（已有目标的标题）、delta（这次增加多少，数字）、unit',
+    follows: true,
+    plan(action): Plan {
+      const goal = goalToUpdate(action);
+      const { id, title, completed, total, unit } = goal;
       const step = readNumber(action.delta, [unit]);
-      if (step === null) throw new Refusal('没说进度是多少');
-      const after = Math.min(completed + step, total);
+      if (!step) throw new Refusal('没说进度是多少');
+      const after = progressAfter(goal, step);
       if (after < 0) throw new Refusal('进度不能小于 0');
+      if (after === completed) throw new Refusal('这个目标已经完成了');
       return {
         line: `${title} 进度 ${step < 0 ? '' : '+'}${step}${unit}`,
         details: [`${completed} → ${after}，共 ${total} ${unit}`],
+        targets: targetsOf([goal], titleOf),
         act() {
-          if (!modules.updateGoalProgress?.(id, after)) throw new Refusal('进度没有记上');
+          const now = allGoals().find((entry) => entry.id === id);
+          if (!now || !modules.updateGoalProgress?.(id, progressAfter(now, step))) throw new Refusal('进度没有记上');
         },
       };
     },
   },
   delete_goal: {
     label: '删除学习目标',
-    fields: 'id（优先）或 title（至少 2 个字，最好写完整的标题）',
-    plan(action) {
-      const { id, title } = goalToDelete(action);
+    fields: 'title（目标的标题）',
+    plan(action): Plan {
+      const goal = goalMeant(action);
       return {
-        line: title,
+        line: goal.title,
+        targets: targetsOf([goal], titleOf),
         act() {
-          if (!modules.deleteGoal?.(id)) throw new Refusal('目标没有删掉');
+          if (!modules.deleteGoal?.(goal.id)) throw new Refusal('目标没有删掉');
         },
       };
     },

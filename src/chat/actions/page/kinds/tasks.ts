@@ -1,16 +1,15 @@
 import { addDays, localDateStr, tsToLocalDate } from '../../../../base/data/shared/dates';
-import { isRecord, type JsonRecord, recordOf } from '../../../../base/data/shared/objects';
+import { errorMessage, isRecord, type JsonRecord, recordOf } from '../../../../base/data/shared/objects';
 import { followUp, modules } from '../../../../shell/modules/page/modules';
 import { keep } from '../../../../shell/store/page/keep';
-import type { RepeatRule, TaskRecord } from '../../../../shell/store/shared/records';
+import type { Day, RepeatRule, TaskRecord } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
-import { clockOf, dayOf, Refusal, trimmedText } from '../../shared/fields';
-import { fewFound, found, MAX_DELETED, meantBy, namedBy } from '../../shared/matching';
-import { type ActionKind, reached } from './kind';
-import { changed, listOf, without } from './lists';
+import { clockOf, dayOf, NotFound, Refusal, trimmedText } from '../../shared/fields';
+import { fewFound, found, MAX_DELETED, meantBy, namedBy, withIdOf } from '../../shared/matching';
+import { type ActionKind, type Plan, reached, targetsOf } from './kind';
+import { changed, listOf } from './lists';
 
 const WHAT = '这条任务';
-const MAX_NAMES = 10;
 const PERIODS = { daily: '日', weekly: '周', monthly: '月' };
 const PRIORITIES = { high: '·高优先', medium: '·中优先', low: '·低优先' };
 const UNITS = { daily: '天', weekly: '周', monthly: '个月' };
@@ -40,8 +39,10 @@ function repeatOf(value: unknown): RepeatRule | null {
 }
 
 function newTask(fields: JsonRecord, now: Date): NewTask {
+  const text = trimmedText(fields.text);
+  if (!text) throw new Refusal('没说要做什么');
   return {
-    text: trimmedText(fields.text),
+    text,
     period: periodOf(fields),
     dueDate: dayOf(fields.dueDate, now, null),
     time: clockOf(fields.time),
@@ -50,64 +51,93 @@ function newTask(fields: JsonRecord, now: Date): NewTask {
   };
 }
 
-/** One or a batch, without those that have no text. */
-function newTasksOf(action: ChatAction, now: Date): NewTask[] {
-  const { batch, tasks, period } = action;
-  const items: JsonRecord[] =
-    batch && Array.isArray(tasks)
-      ? tasks.filter(isRecord).map((item) => ({ ...item, period: item.period ?? period }))
-      : [action];
-  const named = items.filter(({ text }) => typeof text === 'string' && text.trim());
-  if (named.length === 0) throw new Refusal('没说要做什么');
-  return named.map((fields) => newTask(fields, now));
+/** Those that a batch adds, and those that it can't, each with the reason. */
+function newTasksOf(items: readonly unknown[], now: Date, period: unknown): { tasks: NewTask[]; leftOut: string[] } {
+  const tasks: NewTask[] = [];
+  const leftOut: string[] = [];
+  for (const item of items) {
+    const fields = isRecord(item) ? item : { text: item };
+    if (!trimmedText(fields.text)) continue;
+    try {
+      tasks.push(newTask({ ...fields, period: fields.period ?? period }, now));
+    } catch (error) {
+      leftOut.push(`「${trimmedText(fields.text)}」${errorMessage(error)}，先不加`);
+    }
+  }
+  if (tasks.length === 0) throw new Refusal('没有一条看得懂');
+  return { tasks, leftOut };
 }
 
 const nameOf = ({ text, period, priority }: NewTask): string =>
   `${text}（${PERIODS[period]}清单${priority ? PRIORITIES[priority] : ''}）`;
 
-function timeOf({ dueDate, time, repeat }: NewTask): string {
+function timeOf({ dueDate, time, repeat }: Pick<NewTask, 'dueDate' | 'time' | 'repeat'>): string {
   const rhythm = repeat && `每${repeat.interval > 1 ? ` ${repeat.interval} ` : ''}${UNITS[repeat.type]}重复`;
   return [dueDate, time, rhythm].filter(Boolean).join(' ');
 }
 
+function add(tasks: readonly NewTask[]): void {
+  const added = tasks.filter(({ text, period, dueDate, time, priority, repeat }) =>
+    modules.addTask?.(text, period, dueDate, time, priority, repeat),
+  );
+  if (added.length === 0) throw new Refusal('任务没有加上');
+}
+
 const textOfTask = ({ text }: TaskRecord): string => text;
+/** With what tells it from others of the same name. */
+const fullName = (task: TaskRecord): string =>
+  [task.text, task.completed ? '（已完成）' : '', timeOf(task)].filter(Boolean).join(' ');
 
 /**
- * Of a repeating task's rounds the one that is due, then the one that was done today already: whoever tells of it doesn't
- * mean the next one.
+ * Of a repeating task's rounds the one that is due; not the next one, where whoever tells of it has ticked today's
+ * already.
  */
 function taskToComplete(action: ChatAction, now: Date): TaskRecord {
-  const matches = found(namedBy(action, 'text', listOf('tasks'), textOfTask), WHAT);
+  const matches = found(meantBy(action, 'text', listOf('tasks'), textOfTask), WHAT);
   const today = localDateStr(now);
-  const isDoneToday = ({ repeat, completedAt }: TaskRecord): boolean =>
-    !!repeat && !!completedAt && tsToLocalDate(completedAt) === today;
-  return (
-    matches.find(({ completed, dueDate }) => !completed && (dueDate || today) <= today) ??
-    matches.find(isDoneToday) ??
-    matches.find(({ completed }) => !completed) ??
-    matches[0]!
+  const open = matches.filter(({ completed }) => !completed);
+  const due = open.find(({ dueDate }) => (dueDate || today) <= today);
+  const isDoneToday = matches.some(
+    ({ repeat, completedAt }) => !!repeat && !!completedAt && tsToLocalDate(completedAt) === today,
   );
+  if (!due && (isDoneToday || open.length === 0)) throw new Refusal('这条已经完成了');
+  return due ?? open[0]!;
 }
 
 /** The finished rounds of a repeating task don't make it too many: then those to do are meant. */
 function tasksToDelete(action: ChatAction): TaskRecord[] {
   const tasks = meantBy(action, 'text', listOf('tasks'), textOfTask);
   const open = tasks.filter(({ completed }) => !completed);
-  return tasks.length > MAX_DELETED && open.length > 0 ? open : tasks;
+  return fewFound(tasks.length > MAX_DELETED && open.length > 0 ? open : tasks, WHAT);
 }
 
-/** The unfinished ones: those of a list of ids, or all but the rounds of repeating tasks that are yet to come. */
-function tasksOfBatch({ task_ids }: ChatAction, now: Date): TaskRecord[] {
+/** What is to be done today, and what was left from before. */
+const isForToday = ({ dueDate, period }: TaskRecord, today: Day): boolean =>
+  dueDate ? dueDate <= today : (period || 'daily') === 'daily';
+
+/** The unfinished ones that the action names; without a name those of today. "all" leaves out the rounds that are yet to come. */
+function tasksOfBatch(action: ChatAction, now: Date): { tasks: TaskRecord[]; leftOut: string[] } {
   const open = listOf('tasks').filter(({ completed }) => !completed);
-  const ids = task_ids ?? [];
-  if (!Array.isArray(ids)) throw new Refusal('没说清楚是哪几条任务');
-  if (ids.length > 0) return open.filter(({ id }) => ids.includes(id));
   const today = localDateStr(now);
-  return open.filter(({ repeat, dueDate }) => !repeat || (dueDate || today) <= today);
+  if (action.id) return { tasks: withIdOf(action, open), leftOut: [] };
+  const names = [action.tasks, action.task_ids, action.text]
+    .flat()
+    .map((item) => trimmedText(isRecord(item) ? (item.text ?? item.id) : item))
+    .filter(Boolean);
+  if (names.length === 0) return { tasks: open.filter((task) => isForToday(task, today)), leftOut: [] };
+  if (names.includes('all'))
+    return { tasks: open.filter(({ repeat, dueDate }) => !repeat || (dueDate || today) <= today), leftOut: [] };
+  const named = names.map((name) => {
+    const known = open.filter(({ id }) => id === name);
+    return known.length > 0 ? known : namedBy(name, open, textOfTask);
+  });
+  const leftOut = names.filter((_, index) => named[index]!.length === 0).map((name) => `没有找到「${name}」`);
+  return { tasks: open.filter((task) => named.flat().includes(task)), leftOut };
 }
 
-function finish({ id, completed }: TaskRecord): void {
-  if (!completed && !modules.toggleTask?.(id)) throw new Refusal('任务没有勾上');
+function finish({ id }: TaskRecord): void {
+  const isDone = listOf('tasks').some((task) => task.id === id && task.completed);
+  if (!isDone && !modules.toggleTask?.(id)) throw new Refusal('任务没有勾上');
 }
 
 export const taskKinds = {
@@ -116,55 +146,61 @@ export const taskKinds = {
     fields:
       'text、period（"daily"、"weekly"、"monthly"）、priority（"high"、"medium"、"low"，选填）、repeat（选填，如 {"type":"weekly","interval":1}，type 可选 daily、weekly、monthly，interval 是每隔几个周期）、dueDate（YYYY-MM-DD，选填）、time（HH:MM，选填）。一次加好几个，写成一个操作：{"type":"add_task","batch":true,"tasks":[{"text":"…","priority":"high","dueDate":"YYYY-MM-DD"}]}',
     plan(action, now) {
-      const tasks = newTasksOf(action, now);
-      const [first] = tasks as [NewTask];
+      if (!Array.isArray(action.tasks) || action.tasks.length === 0) {
+        const task = newTask(action, now);
+        return { line: nameOf(task), details: [timeOf(task)], act: () => add([task]) };
+      }
+      const { tasks, leftOut } = newTasksOf(action.tasks, now, action.period);
       return {
-        line: action.batch ? `批量创建 ${tasks.length} 个任务` : nameOf(first),
-        details: action.batch ? tasks.map((task) => `${nameOf(task)} ${timeOf(task)}`) : [timeOf(first)],
-        act() {
-          const added = tasks.filter(({ text, period, dueDate, time, priority, repeat }) =>
-            modules.addTask?.(text, period, dueDate, time, priority, repeat),
-          );
-          if (added.length === 0) throw new Refusal('任务没有加上');
-          followUp(() => modules.renderTaskList?.(periodOf(action)));
-        },
+        line: `批量创建 ${tasks.length} 个任务`,
+        details: tasks.map((task) => `${nameOf(task)} ${timeOf(task)}`),
+        leftOut,
+        act: () => add(tasks),
       };
     },
   },
   complete_task: {
     label: '完成任务',
     fields: 'text（任务文字里的关键词）',
-    plan(action, now) {
+    follows: true,
+    plan(action, now): Plan {
       const task = taskToComplete(action, now);
-      return { line: `${task.completed ? '已经完成了' : '完成'}「${task.text}」`, act: () => finish(task) };
+      return { line: `完成「${task.text}」`, targets: targetsOf([task], textOfTask), act: () => finish(task) };
     },
   },
   delete_task: {
     label: '删除任务',
-    fields: 'id（优先）或 text（至少 2 个字的关键词，最多删 5 条）',
-    plan(action) {
-      const tasks = fewFound(tasksToDelete(action), WHAT);
+    fields: 'text（任务的原文，或者至少 2 个字的关键词，最多删 5 条）',
+    plan(action): Plan {
+      const tasks = tasksToDelete(action);
       return {
-        ...reached(tasks.map(textOfTask), trimmedText(action.text), (name) => `「${name}」`),
-        act: () => void keep({ tasks: without('tasks', tasks) }),
+        ...reached(targetsOf(tasks, fullName), trimmedText(action.text), (name) => `「${name}」`),
+        act() {
+          if (!tasks.map(({ id }) => modules.deleteTask?.(id)).includes(true)) throw new Refusal('任务没有删掉');
+        },
       };
     },
   },
   batch_move_tasks: {
     label: '批量任务操作',
     fields:
-      'action（"move_to_today"、"move_to_tomorrow"、"move_to_next_week"、"mark_all_done"）、task_ids（数组；空数组表示所有未完成的任务）',
-    plan(action, now) {
+      'action（"move_to_today"、"move_to_tomorrow"、"move_to_next_week"、"mark_all_done"）、tasks（数组，写任务的原文，如 ["买菜"]；空数组是今天没做完的全部，["all"] 是所有日子没做完的）。把任务改到这几天，就用这个，不要删了重建',
+    plan(action, now): Plan {
       const [name, days] = BATCHES.get(action.action) ?? [];
       if (!name) throw new Refusal('没有这种批量操作');
-      const tasks = tasksOfBatch(action, now);
-      const names = tasks.slice(0, MAX_NAMES).map(textOfTask).join('、');
+      const { tasks: meant, leftOut } = tasksOfBatch(action, now);
+      const dueDate = typeof days === 'number' ? localDateStr(addDays(now, days)) : null;
+      const tasks = meant.filter((task) => !dueDate || task.dueDate !== dueDate);
+      if (meant.length === 0) throw new NotFound('没有找到要动的任务');
+      if (tasks.length === 0) throw new Refusal('已经是这样了');
       return {
         line: `批量操作 · ${name}（${tasks.length} 条）`,
-        details: [tasks.length > MAX_NAMES ? `${names} 等` : names],
+        details: tasks.length === 1 ? tasks.map(fullName) : [],
+        targets: targetsOf(tasks, fullName),
+        leftOut,
         act() {
-          if (typeof days !== 'number') tasks.forEach(finish);
-          else void keep({ tasks: changed('tasks', tasks, { dueDate: localDateStr(addDays(now, days)) }) });
+          if (dueDate) void keep({ tasks: changed('tasks', tasks, { dueDate }) });
+          else tasks.forEach(finish);
           followUp(() => modules.renderTaskList?.('daily'));
         },
       };

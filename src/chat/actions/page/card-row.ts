@@ -1,0 +1,127 @@
+import { isRecord } from '../../../base/data/shared/objects';
+import { cutText } from '../../../base/data/shared/text';
+import { el } from '../../../base/dom/page/elements';
+import type { ChatAction } from '../shared/actions';
+import { textOf } from '../shared/fields';
+import { Several } from '../shared/matching';
+import { isYetToBeMade, kindOf, type Meaning, meaningOf, reasonOf } from './dispatcher';
+import type { Plan, Target } from './kinds/kind';
+
+const WORDS_LENGTH = 80;
+/** Longer ones open on a click. */
+const DETAIL_LENGTH = 120;
+
+const leaves = (value: unknown): string[] =>
+  Array.isArray(value) || isRecord(value) ? Object.values(value).flatMap(leaves) : [textOf(value)];
+
+/** An action that can't be done, in the model's own words, without the names that only the protocol knows. */
+function wordsOf({ type: _, ...fields }: ChatAction): string {
+  const words = leaves(fields).filter((word) => /[^\w-]|^\d/.test(word));
+  return cutText(words.join(' · '), WORDS_LENGTH, '…');
+}
+
+function folded(summary: string, text: string): HTMLElement {
+  return el('details', {}, el('summary', { class: 'hint' }, summary), el('p', {}, text));
+}
+
+const detail = (text: string): HTMLElement =>
+  text.length > DETAIL_LENGTH ? folded(cutText(text, DETAIL_LENGTH, '…'), text) : el('p', { class: 'hint' }, text);
+
+const problem = (text: string): HTMLElement => el('p', { class: 'ai-card-problem' }, text);
+
+/** One action on the card: what it will do, and to which records. */
+export class CardRow {
+  readonly element: HTMLElement;
+  private readonly body = el('div');
+  private meaning: Meaning | undefined;
+  /** What the row says, and the records as they were then. */
+  private shown = '';
+  /** Names the records that the row shows: others that fit as well by now aren't meant. */
+  private named: ChatAction;
+  private choice: HTMLSelectElement | undefined;
+
+  constructor(
+    private readonly asked: ChatAction,
+    private readonly now: Date,
+    private readonly earlier: readonly ChatAction[],
+  ) {
+    this.named = asked;
+    this.element = el('li', {}, el('span', { class: 'ai-card-label' }, kindOf(asked)?.label ?? '其他'), this.body);
+    this.refresh();
+  }
+
+  /** Whether all is still as the row says; else it shows that. */
+  refresh(): boolean {
+    const { plan, problem } = meaningOf(this.named, this.now);
+    const shown = JSON.stringify(plan ?? [reasonOf(problem), problem instanceof Several && problem.candidates]);
+    if (shown === this.shown) return true;
+    this.shown = shown;
+    this.meaning = plan ? { plan } : { problem };
+    if (plan?.targets) this.named = { ...this.asked, id: plan.targets.map(({ id }) => id) };
+    this.draw();
+    return false;
+  }
+
+  /** The user has yet to say which record is meant. */
+  get asks(): HTMLElement | undefined {
+    return this.choice?.value === '' ? this.choice : undefined;
+  }
+
+  get canBeDone(): boolean {
+    return !!this.meaning?.plan || !!this.choice || isYetToBeMade(this.asked, this.meaning!, this.earlier);
+  }
+
+  /** What is to be done; null: the user has taken all of it off. */
+  get action(): ChatAction | null {
+    const boxes = [...this.body.querySelectorAll<HTMLInputElement>('input[type=checkbox]')];
+    if (boxes.length === 0) return this.named;
+    const id = boxes.filter(({ checked }) => checked).map(({ value }) => value);
+    return id.length > 0 ? { ...this.named, id } : null;
+  }
+
+  /** null: it was done. */
+  conclude(reason: string | null): void {
+    this.body.querySelector('.ai-card-undone')?.remove();
+    for (const field of this.body.querySelectorAll<HTMLInputElement>('input, select')) field.disabled = true;
+    if (reason !== null) this.body.append(problem(`没做成：${reason}`));
+  }
+
+  private draw(): void {
+    const { plan, problem: reason } = this.meaning!;
+    if (plan) this.body.replaceChildren(...(this.choice ? [this.choice] : []), ...this.planned(plan));
+    else if (reason instanceof Several) this.ask(reason);
+    else this.body.replaceChildren(...this.refused(reason));
+  }
+
+  private planned({ line, details = [], text, leftOut = [], targets = [] }: Plan): HTMLElement[] {
+    return [
+      el('p', {}, line),
+      ...(targets.length > 1 ? targets.map(box) : []),
+      ...details.filter((entry) => !!entry).map((entry) => detail(String(entry))),
+      ...(text ? [folded('全文', text)] : []),
+      ...leftOut.map(problem),
+    ];
+  }
+
+  private refused(reason: unknown): HTMLElement[] {
+    const words = wordsOf(this.asked);
+    const isOpen = isYetToBeMade(this.asked, { problem: reason }, this.earlier);
+    const undone = el('p', { class: 'ai-card-problem ai-card-undone' }, `现在做不了：${reasonOf(reason)}`);
+    return [...(words ? [el('p', {}, words)] : []), ...(isOpen ? [] : [undone])];
+  }
+
+  private ask({ candidates }: Several): void {
+    const options = candidates.map(({ id, name }) => el('option', { value: id }, name));
+    const choice = el('select', { 'aria-label': '是哪一条' }, el('option', { value: '' }, '是哪一条？'), ...options);
+    choice.addEventListener('change', () => {
+      this.named = choice.value ? { ...this.asked, id: choice.value } : this.asked;
+      this.refresh();
+    });
+    this.choice = choice;
+    this.body.replaceChildren(el('p', {}, wordsOf(this.asked)), choice);
+  }
+}
+
+/** One of several records: what is taken off stays as it is. */
+const box = ({ id, name }: Target): HTMLElement =>
+  el('label', { class: 'ai-card-target' }, el('input', { type: 'checkbox', value: id, checked: true }), name);
