@@ -9,7 +9,7 @@ import type { Plan, Target } from './kinds/kind';
 
 const WORDS_LENGTH = 80;
 /** Longer ones open on a click. */
-const DETAIL_LENGTH = 120;
+const DETAIL_LENGTH = 60;
 
 const leaves = (value: unknown): string[] =>
   Array.isArray(value) || isRecord(value) ? Object.values(value).flatMap(leaves) : [textOf(value)];
@@ -112,7 +112,12 @@ export class CardRow {
 
   private ask({ candidates }: Several): void {
     const options = candidates.map(({ id, name }) => el('option', { value: id }, name));
-    const choice = el('select', { 'aria-label': '是哪一条' }, el('option', { value: '' }, '是哪一条？'), ...options);
+    const choice = el(
+      'select',
+      { class: 'input', 'aria-label': '是哪一条' },
+      el('option', { value: '' }, '是哪一条？'),
+      ...options,
+    );
     choice.addEventListener('change', () => {
       this.named = choice.value ? { ...this.asked, id: choice.value } : this.asked;
       this.refresh();

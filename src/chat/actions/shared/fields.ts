@@ -1,19 +1,15 @@
-import { addDays, isDay, localDateStr } from '../../../base/data/shared/dates';
+import { readTime, timeIn } from '../../../base/data/shared/clock-times';
+import { localDateStr } from '../../../base/data/shared/dates';
+import { roundTo } from '../../../base/data/shared/numbers';
+import { type Expected, QUANTITIES, readQuantity } from '../../../base/data/shared/quantities';
+import { type Calendar, type SpokenDays, spokenDay, spokenDays } from '../../../base/data/shared/spoken-days';
+import { festivalsAround } from '../../../life/calendar/shared/festivals';
 import type { Clock, Day } from '../../../shell/store/shared/records';
 
 /** Why an action can't be done, in words for the user. It is also logged: the user's own texts don't belong in it. */
 export class Refusal extends Error {}
 /** There is no such record; another action may still make it. */
 export class NotFound extends Refusal {}
-
-/** Days from today, as people and models name them. */
-const DAYS = new Map([
-  ['前天', -2],
-  ['昨天', -1],
-  ['今天', 0],
-  ['明天', 1],
-  ['后天', 2],
-]);
 
 /** Any value as the text that is shown and stored. */
 export function textOf(value: unknown): string {
@@ -34,19 +30,51 @@ export function newText(value: unknown): string | undefined {
   return text.trim() ? text : undefined;
 }
 
-/** As meant at a moment: a day named in words counts from then, and an absent one is that very day, or `fallback`. */
-export function dayOf<F = never>(value: unknown, now: Date, fallback: Day | F = localDateStr(now)): Day | F {
-  const text = trimmedText(value);
-  if (!text) return fallback;
-  const day = DAYS.has(text) ? localDateStr(addDays(now, DAYS.get(text)!)) : text;
-  if (!isDay(day)) throw new Refusal('日期看不懂');
-  return day;
-}
-
-export function clockOf(value: unknown): Clock | null {
+/** The only days that a field speaks of, as people and models write them. A day named in words counts from `now`. null: none. */
+export function daysOf(value: unknown, now: Date, leans: Calendar['leans']): Pick<SpokenDays, 'from' | 'to'> | null {
   const text = trimmedText(value);
   if (!text) return null;
-  const parts = /^([01]?\d|2[0-3])[:：]([0-5]\d)$/.exec(text);
-  if (!parts) throw new Refusal('时间看不懂');
-  return `${parts[1]!.padStart(2, '0')}:${parts[2]}`;
+  const today = localDateStr(now);
+  const calendar = { today, leans, festivals: festivalsAround(today) };
+  const day = spokenDay(text, calendar);
+  const [days, ...others] = day ? [{ from: day, to: day }] : spokenDays(text, calendar);
+  if (!days || others.length > 0) throw new Refusal('日期看不懂');
+  return days;
+}
+
+/** When something was; the moment's own day where nothing is said. */
+export const dayOf = (value: unknown, now: Date): Day => knownDayOf(value, now) ?? localDateStr(now);
+
+/** When something was. null: nothing is said. */
+export function knownDayOf(value: unknown, now: Date): Day | null {
+  const days = daysOf(value, now, 'past');
+  if (days && days.from !== days.to) throw new Refusal('没说清楚是哪一天');
+  return days?.from ?? null;
+}
+
+/** "下周" and "月底" leave time until their end. */
+export const dueDayOf = (value: unknown, now: Date): Day | null => daysOf(value, now, 'future')?.to ?? null;
+
+/** The time of a field, or the one that stands in that of the day: "明天下午3点". */
+export function clockOf(value: unknown, day: unknown): Clock | null {
+  const text = trimmedText(value);
+  if (!text) return timeIn(trimmedText(day))?.time ?? null;
+  const time = readTime(text).value ?? timeIn(text)?.time;
+  if (!time) throw new Refusal('时间看不懂');
+  return time;
+}
+
+/** An amount, in the unit that it or its own field names. null: not understood. */
+export function amountOf(value: unknown, expected: Expected, unit?: unknown): number | null {
+  const [, sign, amount = ''] = /^([+-]?)(.*)$/s.exec(trimmedText(value))!;
+  const isBare = readQuantity(amount).value !== undefined;
+  const number = readQuantity(isBare ? amount + trimmedText(unit) : amount, expected).value;
+  return number === undefined ? null : sign === '-' ? -number : number;
+}
+
+export function moneyOf(value: unknown): number {
+  // A model's own sum, such as a third, has more decimals than money.
+  const amount = amountOf(typeof value === 'number' ? roundTo(value, 2) : value, QUANTITIES.money);
+  if (amount === null || amount < 0) throw new Refusal('金额看不懂');
+  return amount;
 }

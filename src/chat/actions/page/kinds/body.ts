@@ -1,7 +1,8 @@
-import { MEASURES, type Measure, positiveNumber } from '../../../../life/body/shared/body';
+import { QUANTITIES } from '../../../../base/data/shared/quantities';
+import { MEASURES, type Measure } from '../../../../life/body/shared/body';
 import { followUp, modules } from '../../../../shell/modules/page/modules';
 import type { Day } from '../../../../shell/store/shared/records';
-import { dayOf, newText, Refusal, textOf, trimmedText } from '../../shared/fields';
+import { amountOf, dayOf, newText, Refusal, textOf, trimmedText } from '../../shared/fields';
 import { type ActionKind, before } from './kind';
 
 const NAMES: Record<Measure | 'height', readonly [name: string, unit: string]> = {
@@ -31,7 +32,8 @@ export const bodyKinds = {
       'weight（体重，kg）、bodyFat（体脂率，%）、muscle（肌肉量，kg）、waist（腰围，cm）、height（身高，cm，记一次就够）、date（YYYY-MM-DD，不写就是今天）、note（选填）。每项都可以不写，但至少要有一项；同一天再记一次，会更新那天的记录。「体重 65.5，体脂 22.1」写成 {"type":"add_body_record","weight":65.5,"bodyFat":22.1}',
     plan(action, now) {
       const given = FIELDS.filter((field) => trimmedText(action[field]) && Number(action[field]) !== 0);
-      const read = given.map((field) => [field, positiveNumber(action[field])] as const);
+      const unit = given.length === 1 ? action.unit : '';
+      const read = given.map((field) => [field, amountOf(action[field], QUANTITIES[field], unit)] as const);
       const values = read.filter(([, value]) => value !== null);
       if (given.length > 0 && values.length === 0) throw new Refusal('数字看不懂');
       if (values.length === 0) throw new Refusal('没有能记下的数据');

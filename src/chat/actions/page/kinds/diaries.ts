@@ -3,7 +3,7 @@ import { isPetDiary } from '../../../../life/memo/shared/diaries';
 import { modules } from '../../../../shell/modules/page/modules';
 import type { DiaryRecord } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
-import { dayOf, newText, Refusal, textOf, trimmedText } from '../../shared/fields';
+import { dayOf, daysOf, newText, Refusal, textOf, trimmedText } from '../../shared/fields';
 import { found, MAX_DELETED, oneFound, withIdOf } from '../../shared/matching';
 import { type ActionKind, before, opening, type Plan, reached, targetsOf } from './kind';
 import { listOf, realChanges } from './lists';
@@ -24,16 +24,16 @@ function diariesMeant(action: ChatAction, day: string | null): DiaryRecord[] {
   return found(known.length > 0 ? known : diaries.filter(({ date }) => date === day), WHAT);
 }
 
-function diariesOfMonth(action: ChatAction, month: string): DiaryRecord[] {
-  const diaries = found(
-    ownDiaries().filter(({ date }) => trimmedText(date).startsWith(month)),
-    WHAT,
-  );
+/** All of one day; of a longer time only a few, since more would be a misunderstanding. */
+function diariesToDelete(action: ChatAction, now: Date): DiaryRecord[] {
+  const days = daysOf(action.date, now, 'past');
+  if (!action.id && !days) throw new Refusal('没说是哪天的日记');
+  if (!days || days.from === days.to) return diariesMeant(action, days?.from ?? null);
+  const diaries = ownDiaries().filter(({ date }) => days.from <= date && date <= days.to);
   const known = withIdOf(action, diaries);
-  if (known.length > 0) return known;
-  if (diaries.length > MAX_DELETED)
-    throw new Refusal(`${month}（整月 · 将删除 ${diaries.length} 篇日记，超过 ${MAX_DELETED} 篇将被拒绝）`);
-  return diaries;
+  if (known.length === 0 && diaries.length > MAX_DELETED)
+    throw new Refusal(`将删除 ${diaries.length} 篇日记，超过 ${MAX_DELETED} 篇将被拒绝`);
+  return found(known.length > 0 ? known : diaries, WHAT);
 }
 
 export const diaryKinds = {
@@ -72,12 +72,9 @@ export const diaryKinds = {
     label: '删除日记',
     fields: 'date（YYYY-MM-DD 只删那一天，YYYY-MM 会删掉整个月）',
     plan(action, now): Plan {
+      const diaries = diariesToDelete(action, now);
       const date = trimmedText(action.date);
-      const isMonth = MONTH.test(date);
-      const day = isMonth ? date : dayOf(date, now, null);
-      if (!action.id && !day) throw new Refusal('没说是哪天的日记');
-      const diaries = isMonth ? diariesOfMonth(action, date) : diariesMeant(action, day);
-      const word = isMonth ? `${date}（整月 · 将删除 ${diaries.length} 篇日记）` : `${day}（${diaries.length} 篇）`;
+      const word = `${date}（${MONTH.test(date) ? '整月 · ' : ''}将删除 ${diaries.length} 篇日记）`;
       const ids = new Set(diaries.map(({ id }) => id));
       return {
         ...reached(targetsOf(diaries, nameOf), word, (name) => name),

@@ -1,11 +1,11 @@
-import { readNumber } from '../../../../base/data/shared/numbers';
+import { localDateStr } from '../../../../base/data/shared/dates';
 import { budgetOf } from '../../../../life/accounting/shared/budgets';
 import { PRESET_CATEGORIES, type TransactionType } from '../../../../life/accounting/shared/categories';
 import { followUp, modules } from '../../../../shell/modules/page/modules';
 import { Store } from '../../../../shell/store/page/store';
 import type { TransactionRecord } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
-import { dayOf, newText, Refusal, textOf, trimmedText } from '../../shared/fields';
+import { dayOf, daysOf, knownDayOf, moneyOf, newText, Refusal, textOf, trimmedText } from '../../shared/fields';
 import { fewFound, meantBy, namedBy, oneFound, withIdOf } from '../../shared/matching';
 import { type ActionKind, before, type Plan, reached, targetsOf } from './kind';
 import { listOf, realChanges } from './lists';
@@ -20,9 +20,9 @@ function redraw(): void {
   followUp(() => modules.renderAccountingView?.('today'));
 }
 
-function amountOf(value: unknown): number {
-  const amount = readNumber(value);
-  if (amount === null || amount <= 0) throw new Refusal('金额看不懂');
+function priceOf(value: unknown): number {
+  const amount = moneyOf(value);
+  if (amount === 0) throw new Refusal('没说是多少钱');
   return amount;
 }
 
@@ -38,7 +38,7 @@ function categoryOf(value: unknown, type: TransactionType): string {
 
 /** The newest first, as they are stored. */
 function transactionToUpdate(action: ChatAction, now: Date): TransactionRecord {
-  const day = dayOf(action.date, now, null);
+  const day = knownDayOf(action.date, now);
   const ofDay = listOf('transactions').filter(({ date }) => !day || date === day);
   return oneFound(meantBy(action, 'note_keyword', ofDay, noteOf), WHAT, nameOf);
 }
@@ -46,9 +46,9 @@ function transactionToUpdate(action: ChatAction, now: Date): TransactionRecord {
 function changesOf(record: TransactionRecord, action: ChatAction, now: Date): Partial<TransactionRecord> {
   const { new_amount, new_category, new_note, new_date } = action;
   return realChanges(record, {
-    date: dayOf(new_date, now, null) ?? undefined,
+    date: knownDayOf(new_date, now) ?? undefined,
     note: newText(new_note),
-    amount: trimmedText(new_amount) ? amountOf(new_amount) : undefined,
+    amount: trimmedText(new_amount) ? priceOf(new_amount) : undefined,
     category: trimmedText(new_category) ? categoryOf(new_category, record.type) : undefined,
   });
 }
@@ -56,8 +56,8 @@ function changesOf(record: TransactionRecord, action: ChatAction, now: Date): Pa
 /** Those that the action names, and how it does. */
 function transactionsToDelete(action: ChatAction, now: Date): [TransactionRecord[], string] {
   const word = trimmedText(action.note);
-  const day = dayOf(action.date, now, null);
-  const value = trimmedText(action.amount) === '' ? null : amountOf(action.amount);
+  const day = knownDayOf(action.date, now);
+  const value = trimmedText(action.amount) === '' ? null : moneyOf(action.amount);
   const known = withIdOf(action, listOf('transactions'));
   const named = [day, value && `¥${value}`, word].filter(Boolean).join(' · ');
   if (known.length > 0 || (action.id && !named)) return [fewFound(known, WHAT), named];
@@ -72,7 +72,7 @@ function transactionsToDelete(action: ChatAction, now: Date): [TransactionRecord
 function budgetMonth({ month, category }: ChatAction, now: Date): string {
   if (categoriesOf('expense').includes(trimmedText(category)))
     throw new Refusal('预算只能按整个月来设，还不能单给某一类设');
-  return dayOf(month && `${trimmedText(month)}-01`, now).slice(0, 7);
+  return (daysOf(month, now, 'future')?.to ?? localDateStr(now)).slice(0, 7);
 }
 
 export const moneyKinds = {
@@ -83,7 +83,7 @@ export const moneyKinds = {
     plan({ txn_type, category, amount, date, note }, now) {
       const type = txn_type || 'expense';
       if (type !== 'expense' && type !== 'income') throw new Refusal('没说清楚是收入还是支出');
-      const value = amountOf(amount);
+      const value = priceOf(amount);
       const day = dayOf(date, now);
       const name = categoryOf(category, type);
       const words = [type === 'income' ? '收入' : '支出', name, `¥${value}`, day, textOf(note)];
@@ -141,8 +141,8 @@ export const moneyKinds = {
     fields:
       'month（YYYY-MM，不写就是本月）、amount（数字）。只有整个月的预算；用户要给某一类设预算，就直说还做不到，不要用这个',
     plan(action, now) {
-      const value = readNumber(action.amount);
-      if (value === null || value < 0) throw new Refusal('金额看不懂');
+      if (!trimmedText(action.amount)) throw new Refusal('没说预算是多少');
+      const value = moneyOf(action.amount);
       const month = budgetMonth(action, now);
       const old = budgetOf(Store.load('budgets'), month);
       if (old === value) throw new Refusal('预算已经是这么多了');

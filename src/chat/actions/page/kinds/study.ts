@@ -1,8 +1,8 @@
-import { readNumber, roundTo } from '../../../../base/data/shared/numbers';
+import { roundTo } from '../../../../base/data/shared/numbers';
 import { modules } from '../../../../shell/modules/page/modules';
 import type { StudyGoal } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
-import { Refusal, textOf, trimmedText } from '../../shared/fields';
+import { amountOf, Refusal, textOf, trimmedText } from '../../shared/fields';
 import { meantBy, oneFound } from '../../shared/matching';
 import { type ActionKind, type Plan, targetsOf } from './kind';
 
@@ -43,7 +43,7 @@ export const studyKinds = {
       const title = trimmedText(action.title);
       const unit = trimmedText(action.unit) || '次';
       const category = textOf(action.category || '其他');
-      const total = readNumber(action.total || 100, [unit]);
+      const total = amountOf(action.total || 100, { unit });
       if (!title) throw new Refusal('没说目标叫什么');
       if (total === null || total <= 0) throw new Refusal('总量看不懂');
       return {
@@ -61,8 +61,8 @@ export const studyKinds = {
     plan(action): Plan {
       const goal = goalToUpdate(action);
       const { id, title, completed, total, unit } = goal;
-      const step = readNumber(action.delta, [unit]);
-      if (!step) throw new Refusal('没说进度是多少');
+      const step = amountOf(action.delta, { unit }, action.unit);
+      if (!step) throw new Refusal(trimmedText(action.delta) ? '进度看不懂' : '没说进度是多少');
       const after = progressAfter(goal, step);
       if (after < 0) throw new Refusal('进度不能小于 0');
       if (after === completed) throw new Refusal('这个目标已经完成了');

@@ -4,7 +4,7 @@ import { followUp, modules } from '../../../../shell/modules/page/modules';
 import { keep } from '../../../../shell/store/page/keep';
 import type { Day, RepeatRule, TaskRecord } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
-import { clockOf, dayOf, NotFound, Refusal, trimmedText } from '../../shared/fields';
+import { amountOf, clockOf, dueDayOf, NotFound, Refusal, trimmedText } from '../../shared/fields';
 import { fewFound, found, MAX_DELETED, meantBy, namedBy, withIdOf } from '../../shared/matching';
 import { type ActionKind, type Plan, reached, targetsOf } from './kind';
 import { changed, listOf } from './lists';
@@ -35,7 +35,9 @@ function repeatOf(value: unknown): RepeatRule | null {
   if (!rule.type || rule.type === 'none') return null;
   const type = keyIn(PERIODS, rule.type);
   if (!type) throw new Refusal('只能按天、按周或按月重复');
-  return { type, interval: Math.max(1, Math.trunc(Number(rule.interval)) || 1) };
+  const interval = amountOf(rule.interval || 1, { decimals: 0, min: 1 });
+  if (!interval) throw new Refusal('没说清楚多久重复一次');
+  return { type, interval };
 }
 
 function newTask(fields: JsonRecord, now: Date): NewTask {
@@ -44,8 +46,8 @@ function newTask(fields: JsonRecord, now: Date): NewTask {
   return {
     text,
     period: periodOf(fields),
-    dueDate: dayOf(fields.dueDate, now, null),
-    time: clockOf(fields.time),
+    dueDate: dueDayOf(fields.dueDate, now),
+    time: clockOf(fields.time, fields.dueDate),
     priority: keyIn(PRIORITIES, fields.priority),
     repeat: repeatOf(fields.repeat),
   };
