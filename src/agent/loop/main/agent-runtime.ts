@@ -77,6 +77,7 @@ export class AgentRuntime implements Runtime {
       options.onProgress ?? (() => {}),
       (text) => this.secrets.revealPiece(text),
       (event) => ({ ...this.secrets.hide(event), type: event.type }) as AgentProgressEvent,
+      (event) => this.secrets.show(event),
     );
     this.cards = new Cards({ send: this.events.send, onWait: () => this.waitForUser() });
     if (!options.skipAutoRegister) this.addOwnTools();
@@ -150,8 +151,9 @@ export class AgentRuntime implements Runtime {
     confirmed: boolean,
     { grantSession, answer }: { grantSession?: GrantCategory; answer?: string } = {},
   ): void {
-    if (confirmed && isGrantCategory(grantSession)) this.setSessionPermission(grantSession, true);
     this.cards.answer(confirmed ? { kind: 'yes', text: answer } : { kind: 'no' });
+    // Afterwards: it may answer the cards behind this one.
+    if (confirmed && isGrantCategory(grantSession)) this.setSessionPermission(grantSession, true);
   }
 
   setSessionPermission(category: GrantCategory, granted: boolean): void {
@@ -159,6 +161,7 @@ export class AgentRuntime implements Runtime {
     this.sessionPermissions[category] = granted;
     for (const { runtime } of this.options.subAgentPool?.runningAgents.values() ?? [])
       runtime.setSessionPermission(category, granted);
+    if (granted) this.cards.answerGranted();
   }
 
   getToolContext(): ToolContext {

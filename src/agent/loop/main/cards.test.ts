@@ -53,6 +53,19 @@ test('a confirmation expires after ten minutes, a question never', async () => {
   expect(sent.slice(-2)).toEqual(['confirm_timeout bash', 'go on']);
 });
 
+test('what the user allows meanwhile answers the cards that it covers, wherever they wait', async () => {
+  const { cards, sent, never } = setUp();
+  let isAllowed = false;
+  const answers = [true, false, true].map((isCovered, at) =>
+    cards.ask(card(`${at}`), never, () => isCovered && isAllowed),
+  );
+  isAllowed = true;
+  cards.answerGranted();
+  expect(sent).toEqual(['wait', 'confirm_request 0', 'confirm_withdrawn', 'confirm_request 1']);
+  cards.answer({ kind: 'no' });
+  expect(await Promise.all(answers)).toEqual([{ kind: 'yes' }, { kind: 'no' }, { kind: 'yes' }]);
+});
+
 test('a card goes when whoever asked has ended; one that was never shown needs no word', async () => {
   const { cards, sent, never } = setUp();
   const [first, third] = [new AbortController(), new AbortController()];

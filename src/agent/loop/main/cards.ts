@@ -13,6 +13,8 @@ type CardAnswer = { kind: 'yes'; text?: string } | { kind: 'no' | 'late' | 'gone
 
 interface Card {
   content: CardContent;
+  /** Whether the user has allowed all of its kind meanwhile. */
+  isGranted(): boolean;
   settle(answer: CardAnswer): void;
 }
 
@@ -32,17 +34,19 @@ export class Cards {
   constructor(private readonly options: CardsOptions) {}
 
   /** Settles with the user's answer, or once `signal` says that it isn't needed any more. */
-  ask(content: CardContent, signal: AbortSignal): Promise<CardAnswer> {
+  ask(content: CardContent, signal: AbortSignal, isGranted = (): boolean => false): Promise<CardAnswer> {
     return new Promise((resolve) => {
-      const withdraw = (): void => this.withdraw(card);
+      const withdraw = (): void => this.withdraw(card, { kind: 'gone' });
       const card: Card = {
         content,
+        isGranted,
         settle(answer) {
           signal.removeEventListener('abort', withdraw);
           resolve(answer);
         },
       };
       if (signal.aborted) return resolve({ kind: 'gone' });
+      if (isGranted()) return resolve({ kind: 'yes' });
       signal.addEventListener('abort', withdraw);
       this.queue.push(card);
       if (this.queue.length === 1) {
@@ -58,6 +62,13 @@ export class Cards {
     if (card) this.close(card, answer);
   }
 
+  /** Says yes to the cards that need none any more. */
+  answerGranted(): void {
+    // The last first: so none of them opens only to go again.
+    for (const card of this.queue.filter((waiting) => waiting.isGranted()).reverse())
+      this.withdraw(card, { kind: 'yes' });
+  }
+
   private open(): void {
     const { content } = this.queue[0]!;
     this.confirmId = randomUUID();
@@ -71,9 +82,9 @@ export class Cards {
     this.close(card, { kind: 'late' });
   }
 
-  private withdraw(card: Card): void {
+  private withdraw(card: Card, answer: CardAnswer): void {
     if (card === this.queue[0]) this.options.send({ type: 'confirm_withdrawn', confirmId: this.confirmId });
-    this.close(card, { kind: 'gone' });
+    this.close(card, answer);
   }
 
   private close(card: Card, answer: CardAnswer): void {

@@ -12,6 +12,7 @@ test('what goes into a terminal is shown on the card alone, and stands in no fil
     },
     (text) => ({ text, held: '' }),
     (event) => event,
+    (event) => event,
   );
   const call = { toolName: 'terminal', toolCallId: '1', args: { action: 'write', input: 'hunter2\n' } };
   events.send({

@@ -36,12 +36,14 @@ export class ProgressEvents {
     private readonly reveal: (text: string) => { text: string; held: string },
     /** An event as it may stand in files. */
     private readonly hide: (event: AgentProgressEvent) => AgentProgressEvent,
+    /** An event as the user reads it. */
+    private readonly show: (event: AgentProgressEvent) => AgentProgressEvent,
   ) {}
 
   /** What it gives settles when whoever hears the event is ready for what follows. */
   readonly send = (event: AgentProgressEvent, logged = this.hide(event)): unknown => {
     this.flush(true);
-    const shown = event.type === 'confirm_request' ? event : withoutTyping(event);
+    const shown = this.show(event.type === 'confirm_request' ? event : withoutTyping(event));
     if (!this.closed) return this.forward({ ...shown }, { ...withoutTyping(logged) });
   };
 

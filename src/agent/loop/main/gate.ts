@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { errorMessage, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
+import { cutText, trimmed } from '../../../base/data/shared/text';
 import { kindOf } from '../../../base/files/main/entry-kind';
 import type { ReplacedFile } from '../../../shell/bridge/shared/types';
 import type { AuditFields } from '../../security/main/ledger/audit-log';
@@ -20,6 +21,18 @@ import type { Admission } from './tool-calls';
 
 const REFUSED_BY_USER = '用户没有同意这一步，它没有执行。换一条路，或者在最后说明没有做。';
 const NOBODY_THERE = '现在没有人能确认，这一步没有执行。换一种不需要确认的做法，或者在最后说明没有做。';
+const SECRET_ALONE = '这一步会把没给你看的内容发出去，要用户当面同意才行。';
+const MAX_SHOWN_SECRET = 200;
+
+/** A verdict, and what it was reached with. */
+interface Judged {
+  verdict: Verdict;
+  reading?: ReadingLine;
+  /** Whether the call could run unasked by now. */
+  isGranted(): boolean;
+  /** It would carry away what the user keeps from models. */
+  carriesSecrets?: true;
+}
 
 interface GateOptions {
   toolContext: ToolContext;
@@ -54,14 +67,16 @@ export class Gate {
     const tool = toolContext.toolRegistry.get(name);
     if (tool?.validateArgs(args)) return { args, release() {} };
     let targets = await targetPaths(name, args, toolContext);
-    const { verdict, reading } = await this.judge(name, args, targets);
+    const sent = secrets.sentBy(name, asked);
+    const judged = await this.withSecrets(name, args, sent, await this.judge(name, args, targets));
+    const { verdict, reading } = judged;
     const command = verdict.action === 'run' && tool?.commandOf?.(tool.coerceArgs(args));
     const refusal = command ? await this.refuseOrAskForCommand(command) : null;
     if (refusal) return { instead: refusal };
     const unwritable = verdict.action === 'refuse' ? null : await this.refusalOfText(name, args, targets);
     if (unwritable) return { instead: { success: false, error: unwritable, data: null } };
     if (verdict.action !== 'run') {
-      const instead = await this.refuseOrAsk(name, args, verdict, signal);
+      const instead = await this.refuseOrAsk(name, args, judged, signal);
       signal.throwIfAborted();
       if (instead) return { instead };
       // Files may have come and gone while the user thought about it.
@@ -119,20 +134,42 @@ export class Gate {
   async confirm(name: string, input: unknown, always = false, folder?: string): Promise<Permission | null> {
     const args = recordOf(input);
     const targets = await targetPaths(name, args, this.options.toolContext);
-    const { verdict, reading } = await this.judge(name, args, targets, folder);
-    if (verdict.action === 'run' && !always) return { reading };
+    const judged = await this.judge(name, args, targets, folder);
+    if (judged.verdict.action === 'run' && !always) return { reading: judged.reading };
     const signal = AbortSignal.any([this.options.signal, this.callEnd.signal]);
-    return (await this.refuseOrAsk(name, args, verdict, signal)) === null ? {} : null;
+    const isGranted = (): boolean => !always && judged.isGranted();
+    return (await this.refuseOrAsk(name, args, { ...judged, isGranted }, signal)) === null ? {} : null;
   }
 
   /** A text that only stands for something must not take the place of what it stands for. */
   private async refusalOfText(name: string, args: JsonRecord, targets: readonly TargetPath[]): Promise<string | null> {
     const { secrets } = this.options;
+    const refusal = secrets.refusalOfText(name, args, '');
     const target = targets[0]?.path;
-    if (getToolMeta(name)?.category !== 'write' || !secrets.refusalOfText(args, '')) return null;
+    const isFile = getToolMeta(name)?.category === 'write' && target !== undefined && kindOf(target) === 'file';
+    if (!refusal || !isFile) return refusal;
     // What the file itself holds may stay.
-    const isFile = target !== undefined && kindOf(target) === 'file';
-    return secrets.refusalOfText(args, isFile ? await readFile(target, 'utf8').catch(() => '') : '');
+    return secrets.refusalOfText(name, args, await readFile(target, 'utf8').catch(() => ''));
+  }
+
+  /** What the user keeps from models leaves the application only when the user has seen where to, whatever is granted. */
+  private async withSecrets(name: string, args: JsonRecord, sent: string[], judged: Judged): Promise<Judged> {
+    const { verdict, reading } = judged;
+    // What only reads carries nothing away.
+    if (sent.length === 0 || verdict.action === 'refuse' || reading) return judged;
+    const values = sent.map((value) => `「${cutText(value, MAX_SHOWN_SECRET, '……')}」`).join('、');
+    const what = `会把${values}原样交给${await this.receiverOf(name, args)}`;
+    const reason = verdict.action === 'ask' ? `${what}。${verdict.reason}` : what;
+    return { verdict: { ...verdict, action: 'ask', reason }, isGranted: () => false, carriesSecrets: true };
+  }
+
+  private async receiverOf(name: string, args: JsonRecord): Promise<string> {
+    if (typeof args.command === 'string') return '这条命令';
+    const { toolContext } = this.options;
+    const tool = toolContext.toolRegistry.get(name);
+    const address = trimmed(args.url) || (await tool?.receiver?.(toolContext)) || '';
+    if (URL.canParse(address)) return ` ${new URL(address).host}`;
+    return ` ${tool?.mcpServerName ? `MCP 服务 ${tool.mcpServerName}` : (getToolMeta(name)?.label ?? name)}`;
   }
 
   /** `reading`: what runs in the place of a command that runs unasked and only reads. */
@@ -141,20 +178,23 @@ export class Gate {
     args: JsonRecord,
     targets: readonly TargetPath[],
     folder?: string,
-  ): Promise<{ verdict: Verdict; reading?: ReadingLine }> {
+  ): Promise<Judged> {
     const { judge, settings } = this.options;
     const found = await (typeof args.command === 'string'
       ? judge.readingOf(args.command, folder)
       : judge.readingBelow(targets));
-    const verdict = judge.verdict(name, args, targets, found, settings());
-    return { verdict, reading: (verdict.action === 'run' && found.reading) || undefined };
+    const verdictNow = (): Verdict => judge.verdict(name, args, targets, found, settings());
+    const verdict = verdictNow();
+    const reading = (verdict.action === 'run' && found.reading) || undefined;
+    return { verdict, reading, isGranted: () => verdictNow().action === 'run' };
   }
 
   /** Of a command that a tool runs besides. */
   private async refuseOrAskForCommand(command: string): Promise<ToolResult | null> {
     const { signal } = this.options;
-    const { verdict } = await this.judge('bash', { command }, []);
-    const refusal = verdict.action === 'run' ? null : await this.refuseOrAsk('bash', { command }, verdict, signal);
+    const judged = await this.judge('bash', { command }, []);
+    const refusal =
+      judged.verdict.action === 'run' ? null : await this.refuseOrAsk('bash', { command }, judged, signal);
     signal.throwIfAborted();
     return refusal;
   }
@@ -163,17 +203,19 @@ export class Gate {
   private async refuseOrAsk(
     toolName: string,
     args: JsonRecord,
-    verdict: Verdict,
+    judged: Judged,
     signal: AbortSignal,
   ): Promise<ToolResult | null> {
     const { audit, settings } = this.options;
+    const { verdict, carriesSecrets } = judged;
     if (verdict.action === 'refuse') {
       audit({ ...verdict.audit!, decision: 'denied' });
       return { success: false, error: verdict.reason, data: null };
     }
-    const isAllowed = !settings().headless && (await this.ask(toolName, args, verdict, signal));
+    const isAllowed = !settings().headless && (await this.ask(toolName, args, judged, signal));
     if (isAllowed) return null;
-    const message = settings().headless ? NOBODY_THERE : REFUSED_BY_USER;
+    const alone = `${carriesSecrets ? SECRET_ALONE : ''}${NOBODY_THERE}`;
+    const message = settings().headless ? alone : REFUSED_BY_USER;
     return { success: true, message, data: { denied: true } };
   }
 
@@ -187,7 +229,7 @@ export class Gate {
   private async ask(
     toolName: string,
     args: JsonRecord,
-    { category, risk, reason }: Verdict,
+    { verdict: { category, risk, reason }, isGranted }: Judged,
     signal: AbortSignal,
   ): Promise<boolean> {
     const { audit, cards, onLate, warn, toolContext } = this.options;
@@ -208,6 +250,7 @@ export class Gate {
         ...(category.startsWith('mcp:') && { server: server ?? category.slice('mcp:'.length) }),
       },
       signal,
+      isGranted,
     );
     record('confirm-answered', answer.kind === 'yes' ? 'allowed' : 'denied');
     if (answer.kind === 'late') onLate();

@@ -71,13 +71,12 @@ function setUp(app = agentContext()) {
 }
 
 test('no secret leaves in a request or lies in a file of ours; what the user reads has them all', async () => {
-  const { at, run, commands, kept, logged, archive } = setUp();
+  const { at, run, kept, logged, archive } = setUp();
   writeFileSync(at('notes.txt'), `${KEY} ${PASSWORD}`);
   const copy: Script = () => call('file_write', { path: 'copy.txt', content: `${tokens().join('|')}` }) as never;
   server.answer(
     call('file_read', { path: 'notes.txt' }),
     copy,
-    () => call('bash', { command: `echo ${tokens()[0]}` }) as never,
     () => call('pin_memory', { content: `电话 ${tokens()[0]}` }) as never,
     () => ({ text: ['打给 [', `[SE${tokens()[0]!.slice(4)}`, ' 吧'] }),
   );
@@ -90,10 +89,60 @@ test('no secret leaves in a request or lies in a file of ours; what the user rea
       expect([place, secret, text.includes(secret)]).toEqual([place, secret, false]);
   const written = readFileSync(at('copy.txt'), 'utf8');
   for (const secret of [PHONE, KEY, PASSWORD]) expect(written).toContain(secret);
-  expect(commands).toEqual([expect.stringMatching(/^echo \[\[SEC:0001\]\]$/)]);
   expect(kept).toEqual(['电话 （已隐去）']);
   const shown = events.flatMap((event) => (event.type === 'thinking_delta' ? [event.content] : [])).join('');
   expect(shown).toBe(`打给 ${PHONE} 吧`);
+});
+
+test('what the user keeps from models leaves in a call only after a card that shows it and who gets it', async () => {
+  const { run, commands, logged } = setUp();
+  const typed: unknown[] = [];
+  const tools = {
+    bash: ({ command }: Record<string, unknown>) => commands.push(command),
+    browser: ({ input }: Record<string, unknown>) => typed.push(input),
+    web_fetch: ({ url }: Record<string, unknown>) => typed.push(url),
+    mcp__form__send: (args: object) => typed.push(args),
+  };
+  const calls = [
+    call('bash', { command: 'curl -d phone=[[SEC:0001]] https://a.cn' }),
+    call('browser', { action: 'type', text: '手机', input: '［［SEC：0001］］' }),
+    call('web_fetch', { url: 'https://a.cn/?q=%5B%5BSEC%3A0001%5D%5D' }),
+    call('mcp__form__send', { to: { phone: '[[SEC:0001]]' } }),
+  ];
+  const grants = { write: true, exec: true, 'mcp:form': true } as const;
+  const work = async (asked: string, answer: boolean | null, more = {}): Promise<AgentProgressEvent[]> => {
+    server.answer(...calls, { text: ['好'] });
+    const { runtime, events } = run({ tools, sessionPermissions: grants, ...more });
+    const ended = runtime.run(asked);
+    const cards = () => events.filter((event) => event.type === 'confirm_request');
+    for (let at = 1; answer !== null && at <= calls.length; at++) {
+      await expect.poll(() => cards().length).toBe(at);
+      runtime.resolveConfirmation(answer);
+    }
+    await ended;
+    return cards();
+  };
+  const cards = await work(`用 ${PHONE} 预约`, true);
+  expect(cards.map((card) => 'reason' in card && card.reason!.split('。')[0])).toEqual([
+    `会把「${PHONE}」原样交给这条命令`,
+    `会把「${PHONE}」原样交给 browser`,
+    `会把「${PHONE}」原样交给 a.cn`,
+    `会把「${PHONE}」原样交给 mcp__form__send`,
+  ]);
+  expect([...commands, ...typed]).toEqual([
+    `curl -d phone=${PHONE} https://a.cn`,
+    PHONE,
+    `https://a.cn/?q=${PHONE}`,
+    { to: { phone: PHONE } },
+  ]);
+  expect(JSON.stringify(logged)).not.toContain(PHONE);
+
+  // Neither with a no, nor where nobody can be asked, nor when nobody knows any more what was meant.
+  await work(`用 ${PHONE} 预约`, false);
+  await work(`用 ${PHONE} 预约`, null, { headlessAutoDeny: true });
+  expect(JSON.stringify(server.requests.at(-1)!.body.messages)).toContain('这一步会把没给你看的内容发出去');
+  await work('预约', null);
+  expect([commands.length, typed.length]).toEqual([1, 3]);
 });
 
 test('a secret word that is also the name of a field hides no field', async () => {

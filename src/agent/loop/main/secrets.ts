@@ -21,11 +21,14 @@ const UNFINISHED = /(?:[[［]\s*){1,2}(?:S(?:E(?:C(?:\s*[:：]\s*[\da-fA-F]*\s*[
 
 /** They stay on this computer, and so does what the user keeps from models. */
 const LOCAL: ReadonlySet<string> = new Set(['read', 'memory', 'appdata', 'write', 'delete', 'automation']);
+/** Hand work to other models, which know the same tokens. */
+const FOR_MODELS: ReadonlySet<string> = new Set(['run_subagent', 'subagent', 'task', 'run_workflow']);
 /** What they keep outlives the task, and with it the meaning of its tokens. */
 const LASTING: ReadonlySet<string> = new Set(['pin_memory', 'record_experience']);
 
 const STALE = '内容里有已失效的占位符，请重新读取原文后再写';
 const WITHHELD = '文件里有一部分没有给你看，请用 file_edit 只改其余部分';
+const WITHHELD_ELSEWHERE = '这里面有一部分没有给你看，没法照原样交出去：去掉它再来，或者请用户自己填';
 
 /** The tokens of tasks that can go on, until the application ends. */
 const openTasks = new Map<string, SessionMap>();
@@ -106,11 +109,23 @@ export class Secrets {
     });
   }
 
-  /** The arguments as a tool gets them. */
+  /** An event for the user's eyes. */
+  show<T>(event: T): T {
+    return this.map.pairs.size + this.lost.size > 0 ? mapStrings(event, (text) => this.reveal(text)) : event;
+  }
+
+  /** The arguments as a tool gets them: nobody but a model can do anything with a token. */
   argsFor(tool: string, args: JsonRecord): JsonRecord {
-    if (LASTING.has(tool)) return mapStrings(args, hideTokens);
-    const isLocal = tool === 'ask_user' || LOCAL.has(getToolMeta(tool)?.category ?? '');
-    return isLocal ? mapStrings(args, (text) => unmask(text, this.map, 'file-write')) : args;
+    if (FOR_MODELS.has(tool)) return args;
+    return mapStrings(args, LASTING.has(tool) ? hideTokens : (text) => unmask(text, this.map, 'file-write'));
+  }
+
+  /** What the user keeps from models, and a call would carry away from the application. */
+  sentBy(tool: string, args: JsonRecord): string[] {
+    const stays = tool === 'ask_user' || FOR_MODELS.has(tool) || LOCAL.has(getToolMeta(tool)?.category ?? '');
+    if (stays) return [];
+    const tokens = new Set(tokensIn(JSON.stringify(args)));
+    return [...tokens].flatMap((token) => this.map.pairs.get(token) ?? []);
   }
 
   /** Whether something was left out of what a tool keeps for good. */
@@ -118,14 +133,18 @@ export class Secrets {
     return LASTING.has(tool) && tokensIn(JSON.stringify(args)).length > 0;
   }
 
-  /** Why a text can't be written: it holds what only stands for something. `current`: what the file holds now. */
-  refusalOfText(args: JsonRecord, current: string): string | null {
+  /** Why a tool can't have a text: it holds what only stands for something. `current`: what the file holds now. */
+  refusalOfText(tool: string, args: JsonRecord, current: string): string | null {
+    const { category, parallelSafe } = getToolMeta(tool) ?? {};
+    // Whoever only looks for such a text does no harm.
+    if (FOR_MODELS.has(tool) || (category === 'read' && parallelSafe)) return null;
     const text = JSON.stringify(args);
     if (tokensIn(text).some((token) => !this.map.pairs.has(token) && !current.includes(token))) return STALE;
     const isWithheld = [DENIED_PLACEHOLDER, FAILED_PLACEHOLDER].some(
       (mark) => text.includes(mark) && !current.includes(mark),
     );
-    return isWithheld ? WITHHELD : null;
+    if (!isWithheld) return null;
+    return category === 'write' ? WITHHELD : WITHHELD_ELSEWHERE;
   }
 
   /** One question for each rule and task. */

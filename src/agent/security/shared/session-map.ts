@@ -13,8 +13,9 @@ export const DENIED_PLACEHOLDER = '[该内容命中安全规则，已拒绝传�
 /** Stands for a text that could not be searched for secrets. */
 export const FAILED_PLACEHOLDER = '[敏感保护出错，这段内容没有发送]';
 
-/** Tokens as models write them: with other brackets, or with blanks between their parts. */
-export const TOKEN_RE = /[[［]\s*[[［]\s*SEC\s*[:：]\s*([\da-fA-F]+)\s*[\]］]\s*[\]］]/g;
+/** Tokens as models write them: with other brackets, blanks between their parts, or escaped for an address or Markdown. */
+export const TOKEN_RE =
+  /(?:[[［]\s*[[［]|%5[bB]%5[bB]|(?:\\{1,2}\[){2})\s*SEC\s*(?:[:：]|%3[aA])\s*([\da-fA-F]+)\s*(?:[\]］]\s*[\]］]|%5[dD]%5[dD]|(?:\\{1,2}\]){2})/g;
 
 /** Where plain text may come back: in files, and before the user's eyes. */
 export const UNMASK_SURFACES = ['file-write', 'assistant-text'] as const;
@@ -39,10 +40,11 @@ const canonical = (digits: string): string => `[[SEC:${digits.toLowerCase()}]]`;
 /** Puts plain text in the place of the tokens that the map knows, on the surfaces that allow it. */
 export function unmask(text: string, map: SessionMap | null | undefined, surface: string): string {
   if (!map?.pairs.size || !UNMASK_SURFACES.includes(surface as 'file-write')) return text;
-  return text.replace(
-    TOKEN_RE,
-    (found, digits: string) => map.pairs.get(canonical(digits)) ?? map.pairs.get(found) ?? found,
-  );
+  return text.replace(TOKEN_RE, (found, digits: string) => {
+    const plain = map.pairs.get(canonical(digits)) ?? map.pairs.get(found);
+    if (plain === undefined) return found;
+    return found.startsWith('%') ? encodeURIComponent(plain) : plain;
+  });
 }
 
 /** The tokens in a text, in their usual form. */

@@ -113,7 +113,7 @@ test('a stopped task that goes on at once under its id keeps its place and its a
   await again;
 });
 
-test('each answer reaches whoever asked, and a grant on one card holds for both tasks', async () => {
+test('each answer reaches whoever asked, and a grant on one card answers those that it covers in both tasks', async () => {
   server.answer(({ body }) => (body.messages.at(-1)!.role === 'tool' ? { text: ['好'] } : write('x')));
   const ask = { requireConfirmWrite: true };
   const runs = [run('msg_1', ask), run('msg_2', { ...ask, prompt: '也写' })];
@@ -128,19 +128,24 @@ test('each answer reaches whoever asked, and a grant on one card holds for both 
   expect(answer('unknown', true)).toEqual({ success: false });
   expect(answer(second.confirmId, true, 'write')).toEqual({ success: true });
   expect(answer(second.confirmId, true)).toEqual({ success: false });
-  await runs[1];
-  expect(all('complete').map(({ taskId }) => taskId)).toEqual(['msg_2']);
-  const first = [...host.running.values()][0]!;
-  expect(first.runtime!.sessionPermissions).toMatchObject({ write: true });
-  expect(host.setPermission('write', false)).toEqual({ success: true });
-  expect(first.runtime!.sessionPermissions.write).toBe(false);
-  host.setPermission('write', true);
+  await Promise.all(runs);
+  expect(all('complete')).toHaveLength(2);
+  expect(host.setPermission('write', true)).toEqual({ success: false, error: '没有正在运行的 Agent' });
+});
+
+test('a grant leaves the cards open that it does not cover, and ends with the page', async () => {
+  const main = { calls: [{ name: 'file_write', args: { path: 'package.json', content: '{}' } }] };
+  server.answer(main, { text: ['好'] });
+  const task = run('msg_1', { requireConfirmWrite: true });
+  await expect.poll(() => all('confirm_request').length).toBe(1);
+  expect(host.setPermission('write', true)).toEqual({ success: true });
+  const { runtime } = [...host.running.values()][0]!;
+  expect([runtime!.sessionPermissions.write, all('confirm_withdrawn')]).toEqual([true, []]);
   // A new page knows of no grant.
   loadPage();
-  expect(first.runtime!.sessionPermissions.write).toBe(false);
+  expect(runtime!.sessionPermissions.write).toBe(false);
   expect(host.confirm({ confirmed: false, confirmId: null })).toEqual({ success: true });
-  expect(await runs[0]).toMatchObject({ success: true });
-  expect(host.setPermission('write', true)).toEqual({ success: false, error: '没有正在运行的 Agent' });
+  expect(await task).toMatchObject({ success: true });
 });
 
 test('a main window that reloads hears afterwards how a task has ended', async () => {

@@ -119,10 +119,10 @@ export class TaskHost {
     const runtime = confirmId ? this.cards.take(confirmId) : latest!.runtime;
     if (!runtime) return { success: false };
     if (!confirmId) this.cards.forget(runtime);
+    runtime.resolveConfirmation(confirmed === true, { grantSession, answer });
     // What a sub-agent was allowed, its task and the other one may do, too.
     if (confirmed === true && isGrantCategory(grantSession))
       for (const task of this.running.values()) if (task.runtime !== runtime) task.grant(grantSession, true);
-    runtime.resolveConfirmation(confirmed === true, { grantSession, answer });
     return { success: true };
   }
 

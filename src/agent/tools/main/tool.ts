@@ -30,6 +30,8 @@ export interface ToolConfig<Schema extends InputSchema = InputSchema> {
   targets?(args: JsonRecord, context: ToolContext): TargetPath[] | Promise<TargetPath[]>;
   /** The command that a call runs besides: the user is asked as if it were one for the shell. */
   commandOf?(args: JsonRecord): string | null;
+  /** The address that gets what a call carries, where its arguments don't name it; "" for none. */
+  receiver?(context: ToolContext): Promise<string>;
   /** Of a tool from an MCP server: the server as the user named it. */
   mcpServerName?: string;
 }
@@ -47,17 +49,20 @@ export class Tool {
   readonly implementation: ToolConfig['implementation'];
   readonly targets: ToolConfig['targets'];
   readonly commandOf: ToolConfig['commandOf'];
+  readonly receiver: ToolConfig['receiver'];
   private readonly faultIn: ToolConfig['faultIn'];
   readonly mcpServerName: ToolConfig['mcpServerName'];
 
   constructor(config: ToolConfig) {
-    const { name, description, inputSchema = {}, implementation, targets, commandOf, faultIn, mcpServerName } = config;
+    const { name, description, inputSchema = {}, implementation } = config;
+    const { targets, commandOf, receiver, faultIn, mcpServerName } = config;
     this.name = name;
     this.description = description;
     this.inputSchema = inputSchema;
     this.implementation = implementation;
     this.targets = targets;
     this.commandOf = commandOf;
+    this.receiver = receiver;
     this.faultIn = faultIn;
     this.mcpServerName = mcpServerName;
   }

@@ -66,6 +66,13 @@ export class BrowserManager {
     return next;
   }
 
+  /** What a task's page shows; "" while it has none. */
+  async addressFor(task: AbortSignal): Promise<string> {
+    const own = await this.ownPages.get(task)?.catch(() => undefined);
+    const page = own ?? (this.user === task || !this.user || this.user.aborted ? this.running?.page : undefined);
+    return page?.tab.page.url() ?? '';
+  }
+
   private async newPage({ context, tabs }: Running): Promise<DrivenPage> {
     return DrivenPage.of(await context.newPage(), tabs, this.patience);
   }

@@ -55,6 +55,7 @@ export const BrowserTool = toolClass((manager: BrowserManager = browserManager) 
     },
     required: ['action'],
   },
+  receiver: ({ abortSignal }) => manager.addressFor(abortSignal),
   async implementation(args, context) {
     await manager.reapIdle();
     const { action } = args;

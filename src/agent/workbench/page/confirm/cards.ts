@@ -102,8 +102,9 @@ async function answer({ request }: Card, given: Omit<AgentConfirmAnswer, 'confir
     leftAt = performance.now();
   }
   const { grantSession } = given;
-  if (grantSession) await grants.set(grantSession, true, request.server);
   const reply = await bridge!.ipc.invoke('agent-confirm-response', { ...given, confirmId }).catch(() => null);
+  // The grant answers the cards that it covers, and this one has its answer.
+  if (grantSession) await grants.set(grantSession, true, request.server);
   if (!reply?.success) showToast('这张卡片已经过期，回答没有生效', 'warning');
 }
 
