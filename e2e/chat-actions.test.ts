@@ -182,7 +182,7 @@ test('every kind of action ends in its own tool', async () => {
   await offer(app, '好', { type: 'check_in' });
   const told = String(server.requests.at(-1)?.body.messages[0]?.content);
   expect(told).toMatch(/称呼：小满；MBTI：INFP；职业：老师/);
-  expect(told).toMatch(/连续 1 天，今日已签到，今日心情：calm/);
+  expect(told).toMatch(/连续 1 天，今日已签到，今日心情：平静/);
   expect(told).toContain('第一次看雪');
   expect(app.errors).toEqual([]);
   for (const secret of [KEY, '下雪了']) expect(app.said()).not.toContain(secret);

@@ -48,7 +48,7 @@ test('a message carries the persona, the memories and the permitted records, and
   const prompt = await promptOf(app, server, everything);
   expect(prompt).toContain('## 人格设定：你是知性的元气学姐');
   expect(prompt).toContain('[快乐·今天] 第一次看海');
-  expect(prompt).toContain('逾期（1 条）：「交房租」');
+  expect(prompt).toContain('逾期 1 条：「交房租」');
   expect(prompt).toContain('近7天情绪记录：tired 1次');
   const sent = JSON.stringify(server.requests);
   for (const secret of ['秘密', '61.7']) expect(sent).not.toContain(secret);

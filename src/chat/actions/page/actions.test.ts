@@ -13,7 +13,7 @@ import { Store } from '../../../shell/store/page/store';
 import type { LoadedKey, StoreValue } from '../../../shell/store/shared/keys';
 import { renderConfirmCard } from './confirm-card';
 import { executeActions } from './dispatcher';
-import { ACTION_TEXTS, type ActionType } from './kinds';
+import { type ActionType, actionTexts } from './kinds';
 
 const NOW = new Date('2026-12-31T20:00:00');
 const TODAY = '2026-12-31';
@@ -568,7 +568,7 @@ test('what can’t be done is told in words and isn’t offered', () => {
 
 test('the model is told of the user’s own categories', () => {
   void Store.save('customCategories', [{ type: 'expense', name: '宠物' }]);
-  expect(ACTION_TEXTS.records).toContain('其他、宠物');
+  expect(actionTexts(() => true).records).toContain('其他、宠物');
   executeActions([{ type: 'add_transaction', category: '宠物', amount: 80 }]);
   expect(stored('transactions')[0]).toMatchObject({ category: '宠物', amount: 80 });
 });

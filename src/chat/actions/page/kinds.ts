@@ -2,7 +2,7 @@ import { agentKinds, memoryKinds, personaKinds } from './kinds/assistant';
 import { bodyKinds } from './kinds/body';
 import { checkInKinds } from './kinds/check-ins';
 import { diaryKinds } from './kinds/diaries';
-import type { ActionKind } from './kinds/kind';
+import type { ActionKind, Allows } from './kinds/kind';
 import { moneyKinds } from './kinds/money';
 import { profileKinds } from './kinds/profile';
 import { stickyKinds } from './kinds/sticky-notes';
@@ -28,20 +28,19 @@ export type ActionType = keyof typeof ACTION_KINDS;
 
 type Kinds = Readonly<Record<string, ActionKind>>;
 
-const taught = (heading: string, kinds: Kinds): string =>
-  [
-    heading,
-    ...Object.entries(kinds).map(
-      ([type, { fields }]) => `- ${type}：${typeof fields === 'string' ? fields : fields()}`,
-    ),
-  ].join('\n');
-
 /** What the system prompt teaches of them, with the user's own names in it. */
-export const ACTION_TEXTS = {
-  get records() {
-    return [
+export function actionTexts(allows: Allows): { records: string; memory: string } {
+  const taught = (heading: string, kinds: Kinds): string =>
+    [
+      heading,
+      ...Object.entries(kinds)
+        .filter(([, { needs }]) => !needs || allows(needs))
+        .map(([type, { fields }]) => `- ${type}：${typeof fields === 'string' ? fields : fields(allows)}`),
+    ].join('\n');
+  return {
+    records: [
       taught('【记账】', moneyKinds),
-      taught('【自定义人格训练】（只在自定义人格模式下有效）', personaKinds),
+      taught('【人格和说话习惯】', personaKinds),
       taught('【任务】', taskKinds),
       taught('【日记】', diaryKinds),
       taught('【学习目标】', studyKinds),
@@ -49,7 +48,7 @@ export const ACTION_TEXTS = {
       taught('【签到 / 心情 / 用户画像 / 挑战】', { ...checkInKinds, ...profileKinds }),
       taught('【身体数据】', bodyKinds),
       taught('【调用 Agent】（很少用到，只限第 3 条点名的四种情况）', agentKinds),
-    ].join('\n\n');
-  },
-  memory: taught('【保存记忆】', memoryKinds),
-};
+    ].join('\n\n'),
+    memory: taught('【保存记忆】', memoryKinds),
+  };
+}

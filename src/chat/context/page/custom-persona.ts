@@ -21,7 +21,11 @@ export function buildToneInstructions(persona?: string): string {
   });
 }
 
-/** Adds a rule that the user taught in conversation. */
-export function addPersonaInstruction(instruction: string): void {
-  void keep({ aiCustomPersona: withInstruction(Store.load('aiCustomPersona'), instruction.trim(), new Date()) });
+/** Adds a rule that the user taught in conversation. What the default persona was told can't be about another one. */
+export function addPersonaInstruction(instruction: string, everywhere = false): void {
+  const rule = {
+    instruction: instruction.trim(),
+    everywhere: everywhere || Store.load('aiConfig')?.persona !== 'custom',
+  };
+  void keep({ aiCustomPersona: withInstruction(Store.load('aiCustomPersona'), rule, new Date()) });
 }

@@ -5,7 +5,7 @@ import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
-import { trainedInstructions, trainingHistory, withoutInstruction } from '../shared/custom-persona';
+import { trainingHistory, withoutInstruction } from '../shared/custom-persona';
 
 /** The radio buttons; the card fills and saves them by itself. */
 const MODE = 'ai-persona';
@@ -35,21 +35,31 @@ function saveMode(mode: string): void {
   void keep({ aiConfig: { baseUrl: '', apiKey: '', model: '', ...Store.load('aiConfig'), persona } });
 }
 
+const isCustom = (): boolean => getChoice(MODE) === 'custom';
+
+/** Those that hold in the chosen mode, with their places among all. */
+const rulesShown = (): { instruction: string; index: number }[] =>
+  trainingHistory(Store.load('aiCustomPersona'))
+    .map(({ instruction, everywhere }, index) => ({ instruction, everywhere, index }))
+    .filter(({ everywhere }) => everywhere || isCustom());
+
 function showTraining(): void {
-  const persona = Store.load('aiCustomPersona');
-  const custom = getChoice(MODE) === 'custom';
-  const trained = custom && trainedInstructions(persona) !== '';
+  const custom = isCustom();
+  const count = rulesShown().length;
+  const trained = count > 0;
   if (!trained) expanded = false;
-  const count = trainingHistory(persona).length;
   setText(
     'persona-training-status',
-    trained
-      ? `✓ 已训练 ${count} 条人格指令。清除对话不会丢失人格设定，你可以继续调教，如「你应该更幽默一点」「别用这种语气」等。`
-      : '💡 自定义人格尚未训练。在对话中告诉Lorwen你想要什么样的性格和说话风格，她会根据你的指令不断进化。',
+    !custom
+      ? `✓ 你说过的 ${count} 条说话习惯，换哪个人格都照做。`
+      : trained
+        ? `✓ 已训练 ${count} 条人格指令。清除对话不会丢失人格设定，你可以继续调教，如「你应该更幽默一点」「别用这种语气」等。`
+        : '💡 自定义人格尚未训练。在对话中告诉Lorwen你想要什么样的性格和说话风格，她会根据你的指令不断进化。',
   );
   setText('persona-training-toggle', expanded ? '收起训练指令 ▾' : '管理训练指令 ▸');
   byId('persona-training-toggle')?.setAttribute('aria-expanded', String(expanded));
-  show('persona-training-status', custom);
+  show('persona-training-status', custom || trained);
+  show('persona-training-reset', custom);
   show('persona-training-actions', trained);
   show('persona-training-list', expanded);
   if (expanded) renderTraining();
@@ -63,8 +73,8 @@ function show(id: string, shown: boolean): void {
 function renderTraining(): void {
   const list = byId('persona-training-list');
   if (!list) return;
-  const rows = trainingHistory(Store.load('aiCustomPersona')).map(
-    ({ instruction }, index) => html`<div class="list-row">
+  const rows = rulesShown().map(
+    ({ instruction, index }) => html`<div class="list-row">
       <span class="grow">${instruction}</span>
       <button class="btn btn-sm btn-quiet" type="button" @click=${() => deleteInstruction(index)}>
         删除

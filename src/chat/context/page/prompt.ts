@@ -2,10 +2,11 @@ import { localDayAndTime } from '../../../base/data/shared/dates';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { AiConfig } from '../../../shell/store/shared/records';
-import { ACTION_TEXTS } from '../../actions/page/kinds';
+import { actionTexts } from '../../actions/page/kinds';
 import { DEFAULT_PERMISSIONS } from '../../models/shared/permissions';
-import { trainedInstructions } from '../shared/custom-persona';
-import { dataDigest } from '../shared/digest/digest';
+import { habits, trainedInstructions } from '../shared/custom-persona';
+import { areaRules, dataDigest } from '../shared/digest/digest';
+import { detectEmotionSignal } from '../shared/emotion';
 import { guarded } from '../shared/prompt/guarded';
 import { systemPrompt } from '../shared/prompt/system-prompt';
 import { momentLines } from '../shared/tone';
@@ -16,15 +17,27 @@ import { buildToneInstructions } from './custom-persona';
 export function buildSystemPrompt({ persona, permissions }: Partial<AiConfig>): string {
   const now = new Date();
   const records = new UserRecords(Store.load, now, permissions ?? DEFAULT_PERMISSIONS);
-  const message = records.list('aiChatHistory').findLast(({ role }) => role === 'user')?.content ?? '';
+  const messages = records
+    .list('aiChatHistory')
+    .filter(({ role }) => role === 'user')
+    .slice(-2)
+    .map(({ content }) => content)
+    .reverse();
+  const isCustom = persona === 'custom';
+  const trained = Store.load('aiCustomPersona');
   return systemPrompt({
-    custom: persona === 'custom',
-    instructions: trainedInstructions(Store.load('aiCustomPersona')),
+    custom: isCustom,
+    instructions: isCustom ? trainedInstructions(trained) : habits(trained).join('\n\n'),
     tone: buildToneInstructions(persona),
-    digest: dataDigest(records, message, location.hash.slice(1) || 'welcome'),
+    digest: dataDigest(records, {
+      messages,
+      signal: detectEmotionSignal(messages[0] ?? ''),
+      route: location.hash.slice(1) || 'welcome',
+    }),
     moment: momentLines(now),
     localTime: localDayAndTime(now),
-    actions: ACTION_TEXTS,
+    actions: actionTexts((area) => records.allows(area)),
+    areaRules: areaRules(records),
     petLine: guarded(() => modules.LorwenPet?.buildStateLine() ?? ''),
   });
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { AiCustomPersona } from '../../../shell/store/shared/records';
-import { withInstruction, withoutInstruction } from './custom-persona';
+import { habits, withInstruction, withoutInstruction } from './custom-persona';
 
 const NOW = new Date('2026-03-07T12:00:00Z');
 const persona = (...rules: string[]): AiCustomPersona => ({
@@ -22,9 +22,18 @@ test.each([
   ],
   ['a rule that contains a short one', persona('要幽默'), '要幽默，但别讽刺人', ['要幽默', '要幽默，但别讽刺人']],
 ])('teaches %s', (_name, before, rule, after) => {
-  const taught = withInstruction(before, rule, NOW);
+  const taught = withInstruction(before, { instruction: rule, everywhere: false }, NOW);
   expect(rulesOf(taught)).toEqual(after);
   expect(taught.instructions).toBe(after.join('\n\n'));
+});
+
+test('what is said for every persona stays so, also when it is taught anew or in more words', () => {
+  const teach = (before: AiCustomPersona | undefined, instruction: string, everywhere: boolean): AiCustomPersona =>
+    withInstruction(before, { instruction, everywhere }, NOW);
+  const taught = teach(teach(undefined, '自称小满', false), LONG, true);
+  expect(habits(taught)).toEqual([LONG]);
+  expect(habits(teach(taught, `${LONG}周末可以闲聊。`, false))).toEqual([`${LONG}周末可以闲聊。`]);
+  expect(habits(teach(taught, '自称小满', true))).toEqual(['自称小满', LONG]);
 });
 
 test('a deleted rule is gone from the instructions, too', () => {

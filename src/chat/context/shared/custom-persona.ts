@@ -21,14 +21,30 @@ export function trainedInstructions(persona: AiCustomPersona | undefined): strin
   return typeof persona?.instructions === 'string' ? persona.instructions : '';
 }
 
+/** Those that hold whichever persona speaks: how long her answers are, what she calls the user. */
+export const habits = (persona: AiCustomPersona | undefined): string[] =>
+  trainingHistory(persona)
+    .filter(({ everywhere }) => everywhere)
+    .map(({ instruction }) => instruction);
+
 /** A rule that says more than earlier ones takes their place; one that adds nothing changes nothing. */
-export function withInstruction(persona: AiCustomPersona | undefined, instruction: string, now: Date): AiCustomPersona {
+export function withInstruction(
+  persona: AiCustomPersona | undefined,
+  rule: { instruction: string; everywhere: boolean },
+  now: Date,
+): AiCustomPersona {
+  const { instruction } = rule;
   const history = trainingHistory(persona);
   const covers = (longer: string, shorter: string): boolean =>
     longer === shorter || (shorter.length > COMPARABLE && longer.includes(shorter));
-  if (history.some((entry) => covers(entry.instruction.trim(), instruction))) return fromHistory(history);
-  const others = history.filter((entry) => !covers(instruction, entry.instruction.trim()));
-  return fromHistory([...others, { ts: now.toISOString(), instruction }]);
+  const known = history.find((entry) => covers(entry.instruction.trim(), instruction));
+  if (known && rule.everywhere)
+    return fromHistory(history.map((entry) => (entry === known ? { ...known, everywhere: true } : entry)));
+  if (known) return fromHistory(history);
+  const replaced = history.filter((entry) => covers(instruction, entry.instruction.trim()));
+  const everywhere = rule.everywhere || replaced.some((entry) => entry.everywhere);
+  const others = history.filter((entry) => !replaced.includes(entry));
+  return fromHistory([...others, { ts: now.toISOString(), instruction, ...(everywhere && { everywhere }) }]);
 }
 
 export function withoutInstruction(persona: AiCustomPersona | undefined, index: number): AiCustomPersona {

@@ -1,5 +1,4 @@
-import { addDays, mondayOf } from '../../../base/data/shared/dates';
-import { weekOf } from '../../../chat/context/shared/span';
+import { addDays, localDateStr, mondayOf } from '../../../base/data/shared/dates';
 import type { UserRecords } from '../../../chat/context/shared/user-records';
 import type { Ms, TransactionRecord } from '../../../shell/store/shared/records';
 import { moneyOf } from '../../accounting/shared/money';
@@ -36,7 +35,8 @@ const REQUEST = `以下是用户本周所有数据，请生成一份简洁的周
 /** What the model writes the week's report from; null for a week without bill, diary and note. Only what it may read. */
 export function weeklyReportRequest(records: UserRecords): string | null {
   const week = getWeekRange(records.now);
-  const { holds } = weekOf(records.now);
+  const [monday, sunday] = [localDateStr(week.start), localDateStr(week.end)];
+  const holds = (day: string): boolean => monday <= day && day <= sunday;
   const bills = records.allows('finance') ? records.list('transactions').filter(({ date }) => holds(date)) : [];
   const diaries = records.allows('diary') ? records.list('diaries').filter((diary) => !isPetDiary(diary)) : [];
   const written = diaries.filter(({ timestamp }) => isInWeek(timestamp, week)).length;

@@ -11,11 +11,11 @@ export const personaKinds = {
   update_custom_persona: {
     label: '更新自定义人格',
     fields:
-      'instructions（人格内容：性格、说话方式、行为准则）。用户明确训练你时才用；每次都加在已有的人格上，不会覆盖',
-    plan({ instructions }) {
+      'instructions（性格、说话方式、行为准则）、everywhere（只是说话习惯，比如「简短一点」「别叫我全名」，换成哪个人格都该照做，就写 true）。用户要求你以后怎么说话、怎么做时才用；每次都加在已有的上面，不会覆盖',
+    plan({ instructions, everywhere }) {
       const instruction = trimmedText(instructions);
       if (!instruction) throw new Refusal('没说要怎么改');
-      return { ...opening(instruction, 60), act: () => addPersonaInstruction(instruction) };
+      return { ...opening(instruction, 60), act: () => addPersonaInstruction(instruction, everywhere === true) };
     },
   },
 } satisfies Record<string, ActionKind>;

@@ -87,6 +87,7 @@ export const checkInKinds = {
   },
   check_in_challenge: {
     label: '挑战打卡',
+    needs: 'challenge',
     fields:
       'date（只能是今天）、tasks（如 [{"taskId":"…","taskName":"…"}]，照抄【挑战与成就】里的任务清单，不要编）。用户说今天已经做完了某一项才用；计划、打算、明天、昨天都不算，来问建议（练什么、怎么练）也不算；一次最多 5 项',
     plan(action, now) {

@@ -1,4 +1,5 @@
 import { cutText } from '../../../../base/data/shared/text';
+import type { DataArea } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
 
 /** A record that an action changes or removes, as it is now. */
@@ -26,12 +27,17 @@ export interface Plan {
   act: () => void;
 }
 
+/** Whether the user lets the model read an area. */
+export type Allows = (area: DataArea) => boolean;
+
 /** All about one kind of action that a reply can propose. */
 export interface ActionKind {
   /** What the card calls it. */
   label: string;
-  /** How the model is told of its fields. */
-  fields: string | (() => string);
+  /** How the model is told of its fields; names out of the user's records only where it may read them. */
+  fields: string | ((allows: Allows) => string);
+  /** The area that the model must know to fill in the fields: without it, it isn't told of the action. */
+  needs?: DataArea;
   /** It may be about what an earlier action of the same card makes. */
   follows?: true;
   /**

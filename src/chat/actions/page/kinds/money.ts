@@ -78,8 +78,12 @@ function budgetMonth({ month, category }: ChatAction, now: Date): string {
 export const moneyKinds = {
   add_transaction: {
     label: '记账',
-    fields: () =>
-      `txn_type（"expense" 支出，"income" 收入）、category（支出选 ${categoriesOf('expense').join('、')}；收入选 ${categoriesOf('income').join('、')}）、amount（数字）、date（YYYY-MM-DD）、note（选填）`,
+    fields(allows) {
+      const { expense, income } = allows('finance')
+        ? { expense: categoriesOf('expense'), income: categoriesOf('income') }
+        : PRESET_CATEGORIES;
+      return `txn_type（"expense" 支出，"income" 收入）、category（支出选 ${expense.join('、')}；收入选 ${income.join('、')}）、amount（数字）、date（YYYY-MM-DD）、note（选填）`;
+    },
     plan({ txn_type, category, amount, date, note }, now) {
       const type = txn_type || 'expense';
       if (type !== 'expense' && type !== 'income') throw new Refusal('没说清楚是收入还是支出');

@@ -1,51 +1,14 @@
 import { ownValue } from '../../../../base/data/shared/objects';
-import type { DataArea } from '../../../../shell/store/shared/records';
+import { cutText } from '../../../../base/data/shared/text';
+import { splitQuoteBlockFromText } from '../../../../shell/ui/shared/quote-block';
+import type { EmotionSignal } from '../emotion';
 import { guarded } from '../prompt/guarded';
 import type { UserRecords } from '../user-records';
-import { bodyData, challenge, lifeSim } from './growth';
-import { UserMessage } from './message';
-import { budget, finance } from './money';
-import { achievements, checkIns, memoryBank, moodTrend, userFacts } from './person';
-import { diaries, focus, projects, stickyNotes, studyGoals, weather } from './records';
-import { overdueInsight, tasks } from './tasks';
-
-interface Section {
-  /** Only when the user lets the AI read this. */
-  area?: DataArea;
-  /** Only when the message is about it. */
-  when?: (message: UserMessage) => boolean;
-  /** "": nothing to tell. */
-  build: (records: UserRecords, message: UserMessage) => string;
-}
-
-const orSmallTalk =
-  (topic: 'diary' | 'tasks' | 'study') =>
-  (message: UserMessage): boolean =>
-    message.isAbout(topic) || message.isSmallTalk;
-const lowOrSmallTalk = (message: UserMessage): boolean => message.isLow || message.isSmallTalk;
-const onFinance = (message: UserMessage): boolean => message.isAbout('finance');
-
-/** The prompt's rules name the 【】 headings of these sections: both change together. */
-const SECTIONS: readonly Section[] = [
-  { build: userFacts },
-  { build: memoryBank },
-  { when: lowOrSmallTalk, build: moodTrend },
-  { build: checkIns },
-  { area: 'challenge', build: challenge },
-  { area: 'exercise', build: bodyData },
-  { area: 'lifesim', when: (message) => message.isAbout('lifeSim'), build: lifeSim },
-  { area: 'finance', when: onFinance, build: budget },
-  { area: 'diary', when: orSmallTalk('diary'), build: diaries },
-  { area: 'tasks', build: tasks },
-  { when: lowOrSmallTalk, build: achievements },
-  { area: 'finance', when: onFinance, build: finance },
-  { area: 'study', when: orSmallTalk('study'), build: studyGoals },
-  { area: 'study', when: orSmallTalk('study'), build: focus },
-  { area: 'stickynotes', when: (message) => message.isAbout('sticky'), build: stickyNotes },
-  { area: 'weather', build: weather },
-  { area: 'workspace', when: (message) => message.isAbout('workspace'), build: projects },
-  { area: 'tasks', when: orSmallTalk('tasks'), build: overdueInsight },
-];
+import type { Area, Lines } from './area';
+import { AREAS } from './areas';
+import { nearest } from './nearest';
+import { periodsIn } from './periods';
+import { memoryBank, moodTrend, userFacts } from './person';
 
 const PAGES = {
   welcome: '首页',
@@ -59,11 +22,81 @@ const PAGES = {
   challenge: '挑战',
 };
 
-/** What the model gets to know of the user's records for one message. A broken record costs only its own section. */
-export function dataDigest(records: UserRecords, messageText: string, route: string): string {
-  const message = new UserMessage(messageText, records.now);
-  const texts = SECTIONS.filter(({ area, when }) => (!area || records.allows(area)) && (!when || when(message))).map(
-    ({ build }) => guarded(() => build(records, message)),
-  );
-  return [`【当前页面】${ownValue(PAGES, route) ?? route}`, ...texts].filter(Boolean).join('\n');
+/** Pasted texts are read for their beginning alone. */
+const READ_CHARS = 300;
+
+export interface Asked {
+  /** What the user says, the newest first, and the one before. */
+  messages: readonly string[];
+  /** How the newest one sounds. */
+  signal: EmotionSignal;
+  route: string;
+}
+
+const allowed = (records: UserRecords): Area[] =>
+  AREAS.filter(({ permission }) => !permission || records.allows(permission));
+
+/** What the prompt says of the areas that go along. */
+export const areaRules = (records: UserRecords): string =>
+  allowed(records)
+    .flatMap(({ rule }) => rule ?? [])
+    .join('\n\n');
+
+/** Lines in their order, each told once. What fails costs only itself. */
+class Told {
+  private readonly lines = new Set<string>();
+
+  /** With its title, unless there is nothing to tell. */
+  part(title: string, builds: readonly (() => Lines | undefined)[]): string[] {
+    const lines: string[] = [];
+    for (const build of builds)
+      guarded(() => {
+        for (const line of build() ?? []) if (line && !this.lines.has(line)) lines.push(line);
+        for (const line of lines) this.lines.add(line);
+        return '';
+      });
+    return lines.length > 0 ? [title && `【${title}】`, ...lines] : [];
+  }
+}
+
+/** What the model gets to know of the user's records for one message. A broken record costs only its own part. */
+export function dataDigest(records: UserRecords, { messages, signal, route }: Asked): string {
+  const texts = messages.map(typedText);
+  const areas = allowed(records);
+  const periods = texts.map((text) => periodsIn(text, records.today)).find((found) => found.length > 0) ?? [];
+  const told = new Told();
+  return [
+    `【当前页面】${ownValue(PAGES, route) ?? route}`,
+    ...told.part('', [() => userFacts(records), () => memoryBank(records, signal), () => [moodTrend(records)]]),
+    ...areas.flatMap((area) => told.part(area.title, [() => area.now?.(records)])),
+    ...periods.flatMap((period) =>
+      told.part(
+        `用户问到的时间：${period.title}`,
+        areas.map((area) => () => area.during?.(records, period)),
+      ),
+    ),
+    ...told.part('和这句话可能有关的记录', [
+      () =>
+        nearest(
+          areas.flatMap((area) => area.found?.(records, periods) ?? []),
+          texts,
+        ),
+    ]),
+    switchedOff(records),
+  ]
+    .filter(Boolean)
+    .join('\n');
+}
+
+/** What the user has typed comes before what they quote. */
+function typedText(message: string): string {
+  const { rest, quote } = splitQuoteBlockFromText(message) ?? { rest: message, quote: '' };
+  return cutText(`${rest}\n${quote}`.trim(), READ_CHARS);
+}
+
+function switchedOff(records: UserRecords): string {
+  const titles = AREAS.filter(({ permission }) => permission && !records.allows(permission)).map(({ title }) => title);
+  return titles.length > 0
+    ? `【没有打开的数据】${titles.join('、')}：用户没让你看这些。问到了就照实说，告诉用户可以去「设置 → 数据与安全 → 数据访问权限」打开，不要猜。`
+    : '';
 }

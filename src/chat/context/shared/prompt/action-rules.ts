@@ -11,6 +11,7 @@ export const actionRules = (records: string): string => `## 操作执行铁律�
    - 只有一个场景词加一个数字，连动词都没有，比如「午饭 20」「打车 15」「咖啡 30」：也是 add_transaction。这是最常见的记账方式，也最容易被当成闲聊漏掉
    - 身体数据，比如「体重 65.5」「体脂 22.1」：add_body_record
    - 打卡用 check_in，记心情用 record_mood
+   - 要求你以后怎么说话、怎么做，比如「以后说话简短一点」：update_custom_persona，而且这条回复就照做
 
 3. invoke_agent 只用在这四种情况：
    - 要生成一个独立的文件：HTML 报告、PDF、Markdown 文档、代码文件

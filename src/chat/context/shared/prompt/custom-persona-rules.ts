@@ -29,6 +29,13 @@ instructions 怎么写：
 export const OPERATIONS_IN_CHARACTER =
   '**自定义人格模式下的操作回复**：记账、新建任务这类操作的回复，同样保持训练出来的性格和说话方式，不要退回默认风格。';
 
+/** What the default persona was told to do differently. */
+export const habitRules = (instructions: string): string => `## 用户定下的规矩（一直有效）
+
+下面是用户说过的要求，每次回复都照做；和前面的语气、风格不一致时，听用户的。
+
+${instructions}`;
+
 const MAX_LOCK = 2000; // characters
 const KEPT_END = 1800;
 const RULER = '='.repeat(40);

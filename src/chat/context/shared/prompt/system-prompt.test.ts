@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
-import { ACTION_KINDS, ACTION_TEXTS } from '../../../actions/page/kinds';
+import { ACTION_KINDS, actionTexts } from '../../../actions/page/kinds';
 import { type PromptParts, systemPrompt } from './system-prompt';
 
 const parts: PromptParts = {
@@ -8,16 +8,17 @@ const parts: PromptParts = {
   instructions: '',
   tone: '<语气>',
   moment: '<时刻>',
+  areaRules: '<各部分>',
   digest: '<数据>',
   localTime: '2026-03-07 21:05',
-  actions: ACTION_TEXTS,
+  actions: actionTexts(() => true),
   petLine: '<宠物>',
 };
 
 const LOCK = '## 人格锁定（最高优先级 / HIGHEST PRIORITY）';
 const TAIL = ['如果消息中没有可写入的信息', '## 表情标记（可选）'];
 const DATA = ['=== 用户当前数据', '===\n<时刻>\n<数据>\n当前本地时间：2026-03-07 21:05。\n注意：', '<宠物>'];
-const RULES = ['## 操作执行铁律', '## 直接回答优先原则', '【人生养成】\n', '- save_memory：'];
+const RULES = ['## 操作执行铁律', '## 直接回答优先原则', '<各部分>', '- save_memory：'];
 
 test.each<[string, Partial<PromptParts>, string[], string]>([
   [
@@ -55,6 +56,12 @@ test.each<[string, Partial<PromptParts>, string[], string]>([
     '你的创造者',
   ],
   ['a blank persona', { custom: true }, ['<语气>', '有了就必须照做', '## 自定义人格训练铁律', ...TAIL, ...DATA], LOCK],
+  [
+    'the default persona, told to speak differently',
+    { instructions: 'Lorwen应该说话简短。' },
+    ['## 情感支持核心守则', ...TAIL, '## 用户定下的规矩', '\nLorwen应该说话简短。', ...DATA],
+    LOCK,
+  ],
   ['no pet', { petLine: '' }, [...TAIL, ...DATA.slice(0, -1)], '<宠物>'],
 ])('%s: everything in its order', (_name, change, pieces, absent) => {
   const prompt = systemPrompt({ ...parts, ...change });

@@ -1,16 +1,24 @@
 import { actionRules, NO_ACTION_RULE } from './action-rules';
-import { DIRECT_ANSWER_RULES, LIFE_SIM_RULES } from './answer-rules';
-import { OPERATIONS_IN_CHARACTER, PERSONA_SOURCE, personaLock, TRAINING_RULES } from './custom-persona-rules';
+import { DIRECT_ANSWER_RULES } from './answer-rules';
+import {
+  habitRules,
+  OPERATIONS_IN_CHARACTER,
+  PERSONA_SOURCE,
+  personaLock,
+  TRAINING_RULES,
+} from './custom-persona-rules';
 import { EMOTION_MARKER, MEMORY_USE, SUPPORT_RULES } from './feeling-rules';
 
 export interface PromptParts {
-  /** "" in the default mode and for a custom persona that was taught nothing yet. */
+  /** What the user has taught her: in the default mode the rules that hold for every persona. "" for none. */
   instructions: string;
   custom: boolean;
   /** Name and persona. */
   tone: string;
   /** The time of day, in the companion's words. */
   moment: string;
+  /** What she is to do with the areas of the user's records that go along. */
+  areaRules: string;
   /** What the user's records say. */
   digest: string;
   /** "YYYY-MM-DD HH:MM" */
@@ -26,8 +34,6 @@ const IDENTITY =
 const SHORT_IDENTITY = '你是Lorwen，Lorwen应用的专属智能助手。';
 const STYLE = '请用中文回复，语气自然、明亮、像元气大学学姐一样亲近有趣，但不要刻意卖萌。';
 
-const KNOWLEDGE_RULES = [DIRECT_ANSWER_RULES, LIFE_SIM_RULES];
-
 /** The system prompt of the everyday chat. What changes from message to message stands last. */
 export function systemPrompt(parts: PromptParts): string {
   const { custom, instructions, petLine } = parts;
@@ -35,7 +41,7 @@ export function systemPrompt(parts: PromptParts): string {
     ...(custom ? customOpening(parts) : defaultOpening(parts)),
     NO_ACTION_RULE,
     EMOTION_MARKER,
-    custom && instructions && personaLock(instructions),
+    instructions && (custom ? personaLock(instructions) : habitRules(instructions)),
     digestBlock(parts),
     petLine,
   ]
@@ -43,20 +49,21 @@ export function systemPrompt(parts: PromptParts): string {
     .join('\n\n');
 }
 
-function defaultOpening({ tone, actions }: PromptParts): string[] {
+function defaultOpening({ tone, actions, areaRules }: PromptParts): string[] {
   return [
     IDENTITY,
     tone,
     STYLE,
     SUPPORT_RULES,
     actionRules(actions.records),
-    ...KNOWLEDGE_RULES,
+    DIRECT_ANSWER_RULES,
+    areaRules,
     actions.memory,
     MEMORY_USE.default,
   ];
 }
 
-function customOpening({ tone, instructions, actions }: PromptParts): string[] {
+function customOpening({ tone, instructions, actions, areaRules }: PromptParts): string[] {
   return [
     SHORT_IDENTITY,
     tone,
@@ -64,7 +71,8 @@ function customOpening({ tone, instructions, actions }: PromptParts): string[] {
     TRAINING_RULES,
     actionRules(actions.records),
     OPERATIONS_IN_CHARACTER,
-    ...KNOWLEDGE_RULES,
+    DIRECT_ANSWER_RULES,
+    areaRules,
     actions.memory,
     MEMORY_USE.custom,
   ];

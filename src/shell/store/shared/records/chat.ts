@@ -72,5 +72,5 @@ export interface AiEmotionLogEntry {
 }
 export interface AiCustomPersona {
   instructions: string; // those of `history`, joined by an empty line
-  history: { ts: Iso; instruction: string }[]; // oldest first
+  history: { ts: Iso; instruction: string; everywhere?: true }[]; // oldest first; everywhere: whichever persona speaks
 }

@@ -1,0 +1,80 @@
+import { addDays, localDateStr } from '../../../../../base/data/shared/dates';
+import { compareText } from '../../../../../base/data/shared/text';
+import { checkinStreak } from '../../../../../life/calendar/shared/check-ins';
+import { moodName, normalizeMood } from '../../../../../life/calendar/shared/moods';
+import type { Day, MoodRecord } from '../../../../../shell/store/shared/records';
+import type { UserRecords } from '../../user-records';
+import { type Area, within } from '../area';
+import { dayText, listed } from '../telling';
+
+const RECENT_DAYS = 14;
+const COUNTED_DAYS = 90;
+const SHOWN_MOODS = 12;
+const SHOWN_MISSED = 3;
+
+const inOrder = (records: UserRecords): MoodRecord[] =>
+  records.list('moodRecords').toSorted((a, b) => compareText(a.date, b.date));
+
+const nameOf = ({ mood }: MoodRecord): string => moodName(normalizeMood(mood));
+
+const byDay = (moods: readonly MoodRecord[], today: Day): string =>
+  moods.map((record) => `${dayText(record.date, today)}${nameOf(record)}`).join('、');
+
+/** How often each was noted since a day, and when last, which may be long ago. `moods` are in the order of their days. */
+function byMood(moods: readonly MoodRecord[], since: Day, today: Day): string {
+  const days = new Map<string, Day[]>();
+  for (const record of moods) {
+    const all = days.get(nameOf(record));
+    if (all) all.push(record.date);
+    else days.set(nameOf(record), [record.date]);
+  }
+  const told = [...days]
+    .map(([name, all]) => ({ name, last: all.at(-1)!, count: all.filter((day) => day > since).length }))
+    .sort((a, b) => b.count - a.count)
+    .map(({ name, last, count }) => `${name} ${count} 天（上次 ${dayText(last, today)}）`);
+  return listed(told, SHOWN_MOODS, '种');
+}
+
+function missedDays({ checkIns, now, today }: UserRecords): string {
+  const first = Object.keys(checkIns).sort()[0] ?? today;
+  const missed: Day[] = [];
+  for (let ago = 1; missed.length < SHOWN_MISSED && ago < COUNTED_DAYS; ago++) {
+    const day = localDateStr(addDays(now, -ago));
+    if (day < first) break;
+    if (!checkIns[day]) missed.push(day);
+  }
+  return missed.length > 0 ? `，最近漏签 ${missed.map((day) => dayText(day, today)).join('、')}` : '';
+}
+
+/** Check-ins and moods: nobody's secret. */
+export const days: Area = {
+  title: '签到和心情',
+  rule: '【签到和心情】今日还没签到，就在当天第一次对话的末尾轻轻提醒一次。',
+
+  now(records) {
+    const { checkIns, today, now } = records;
+    const moods = inOrder(records);
+    const mood = moods.find(({ date }) => date === today);
+    const dayAgo = (count: number): Day => localDateStr(addDays(now, -count));
+    const recent = moods.filter(({ date }) => date > dayAgo(RECENT_DAYS));
+    return [
+      `累计签到 ${Object.keys(checkIns).length} 天，连续 ${checkinStreak(checkIns, now)} 天，今日${
+        checkIns[today] ? '已签到' : '⚠️ 未签到'
+      }，今日心情：${mood ? nameOf(mood) : '还没记'}${missedDays(records)}`,
+      moods.length > 0 && `近两周心情：${byDay(recent, today) || '没有记'}`,
+      moods.length > recent.length && `近 ${COUNTED_DAYS} 天各种心情：${byMood(moods, dayAgo(COUNTED_DAYS), today)}`,
+    ];
+  },
+
+  during(records, period) {
+    const { today, checkIns } = records;
+    if (period.from > today) return [];
+    const moods = inOrder(records).filter(({ date }) => within(period, date));
+    const marked = Object.keys(checkIns).filter((day) => within(period, day)).length;
+    return [
+      `${period.name}签到 ${marked} 天；心情：${
+        moods.length > RECENT_DAYS ? byMood(moods, '', today) : byDay(moods, today) || '没有记'
+      }`,
+    ];
+  },
+};

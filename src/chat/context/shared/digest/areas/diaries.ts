@@ -1,0 +1,56 @@
+import { clamp } from '../../../../../base/data/shared/numbers';
+import { compareText } from '../../../../../base/data/shared/text';
+import { moodName, moodOfDay } from '../../../../../life/calendar/shared/moods';
+import { isPetDiary } from '../../../../../life/memo/shared/diaries';
+import type { DiaryRecord } from '../../../../../shell/store/shared/records';
+import type { UserRecords } from '../../user-records';
+import { type Area, searchable, within } from '../area';
+import { brief, fullDay } from '../telling';
+
+const SHOWN = 3;
+const MOST_OF_PERIOD = 20;
+const CHARS = 200;
+/** All diaries of a period share this room; a single one isn't cut before it is full. */
+const CHARS_OF_PERIOD = 1500;
+
+/** The latest day first. */
+const diariesOf = (records: UserRecords): DiaryRecord[] =>
+  records
+    .list('diaries')
+    .filter((diary) => !isPetDiary(diary))
+    .sort((a, b) => compareText(b.date, a.date));
+
+function told(records: UserRecords, { date, ai }: DiaryRecord, text: string): string {
+  const mood = moodOfDay(records.list('moodRecords'), date);
+  const remarks = [mood && `心情${moodName(mood)}`, ai && 'Lorwen代记'].filter(Boolean).join('，');
+  return `${fullDay(date, records.today)}日记${remarks && `（${remarks}）`}：${text}`;
+}
+
+export const diaries: Area = {
+  title: '日记',
+  permission: 'diary',
+
+  now: (records) =>
+    diariesOf(records)
+      .slice(0, SHOWN)
+      .map((diary) => told(records, diary, brief(diary.content, CHARS))),
+
+  during(records, period) {
+    if (period.from > records.today) return [];
+    const all = diariesOf(records).filter(({ date }) => within(period, date));
+    const shown = all.slice(0, MOST_OF_PERIOD);
+    const room = clamp(Math.floor(CHARS_OF_PERIOD / shown.length), 60, CHARS_OF_PERIOD);
+    return [
+      all.length === 0 && `${period.name}没有写日记`,
+      ...shown.map((diary) => told(records, diary, brief(diary.content, room))),
+      all.length > shown.length && `${period.name}还有 ${all.length - shown.length} 篇更早的日记`,
+    ];
+  },
+
+  found: (records) =>
+    searchable(
+      diariesOf(records),
+      ({ content }) => content,
+      ([diary], excerpt) => told(records, diary!, excerpt),
+    ),
+};

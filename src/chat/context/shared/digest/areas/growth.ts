@@ -1,0 +1,103 @@
+import { ownValue } from '../../../../../base/data/shared/objects';
+import { getAchievementDef } from '../../../../../life/growth/shared/achievement-definitions';
+import { ATTR_META, ATTRS, completeStats, expForNextLevel } from '../../../../../life/growth/shared/attributes';
+import { gainsOf, newestBehaviours, sourceLabel } from '../../../../../life/growth/shared/behaviour-groups';
+import { eventDay } from '../../../../../life/growth/shared/behaviours';
+import { getChallengeDef } from '../../../../../life/growth/shared/challenge-definitions';
+import { hasEnded, statsOf } from '../../../../../life/growth/shared/challenge-progress';
+import { activeRun, behaviourVariety, growthForce } from '../../../../../life/growth/shared/momentum';
+import type { UserRecords } from '../../user-records';
+import type { Area } from '../area';
+import { dayText, listed } from '../telling';
+
+const SHOWN_BEHAVIOURS = 4;
+const SHOWN_MILESTONES = 5;
+const SHOWN_ACHIEVEMENTS = 10;
+/** Achievements of the life simulation belong to it alone. */
+const OF_LIFE_SIM = 'ls-';
+
+function achievements(records: UserRecords, isOfLifeSim: boolean): string {
+  const names = records
+    .list('userAchievements')
+    .filter(({ definitionId }) => definitionId.startsWith(OF_LIFE_SIM) === isOfLifeSim)
+    .flatMap(({ definitionId }) => getAchievementDef(definitionId)?.name ?? []);
+  return names.length > 0 ? `已解锁成就：${listed(names.reverse(), SHOWN_ACHIEVEMENTS, '个')}` : '';
+}
+
+export const challenge: Area = {
+  title: '挑战与成就',
+  permission: 'challenge',
+
+  /** The item ids and names of this list are what a challenge check-in by the model has to quote. */
+  now(records) {
+    const { read, today } = records;
+    const running = records
+      .list('challengeInstances')
+      .find(({ id, status }) => status === 'active' && id === read('challengeActiveInstanceId'));
+    const definition = getChallengeDef(running?.definitionId ?? '');
+    const unlocked = achievements(records, false);
+    if (!running || !definition || hasEnded(running, definition, today)) return [unlocked];
+    const days = read('challengeProgress')?.[running.id] ?? {};
+    const { totalDays, maxStreak } = statsOf(definition, running, days);
+    const { name, items, durationDays } = definition;
+    const isDone = (id: string): boolean => days[today]?.[id] === true;
+    const daysOf = (id: string): number => Object.values(days).filter((day) => day[id] === true).length;
+    return [
+      `进行中：${name}，${dayText(running.startDate, today)}开始，共 ${durationDays} 天；全部做满的累计 ${totalDays} 天，最长连续 ${maxStreak} 天`,
+      `今天完成 ${items.filter(({ id }) => isDone(id)).length}/${items.length} 项。清单（id:name:今天做了吗，共做到几天）：`,
+      ...items.map((item) => `- ${item.id}:${item.name}:${isDone(item.id) ? '是' : '否'}，共 ${daysOf(item.id)} 天`),
+      unlocked,
+    ];
+  },
+};
+
+/** How the numbers come about, in the words of the growth page. */
+const HOW_IT_GROWS = `【人生养成】
+用户的行动会变成五种属性的经验：力量（行动力、身体）、智慧（学习、思考）、阅历（经历、见识）、财富（理财自律）、从容（情绪、心态）。等级从 1 到 30，升到下一级要的经验 = 当前等级 × 10，30 级封顶。
+
+什么行动涨什么（括号里是每天计入的上限）：
+- 完成任务：智慧、阅历、从容（5 次）
+- 写日记：智慧、阅历、从容（1 次；写满 100 字，智慧再加一点）
+- 推进学习目标：智慧（3 次）
+- 挑战打卡：力量、阅历、从容（1 次）
+- 记账：财富（5 次）
+- 设好预算：财富、从容
+- 每日一省：智慧、从容
+- 记心情：从容
+- 运动：力量、从容
+- 记身体数据：力量
+- 写便利贴：智慧、阅历
+
+成长力 = 50 + 平均进度 × 100 + 连续活跃天数 × 2 + 行为种类 × 3 − 懈怠扣分。平均进度是五种属性各自「近 7 天得到的经验 ÷ 升下一级要的经验」的平均值；连续天数最多算 10 天，种类最多算 5 种；连续 1 天、2 天、3 天及以上没有行动，分别扣 5、10、15。
+
+用户问起来，就报出成长力，点出最强和最弱的一项。`;
+
+export const lifeSim: Area = {
+  title: '人生养成',
+  permission: 'lifesim',
+  rule: HOW_IT_GROWS,
+
+  now(records) {
+    const { now } = records;
+    const stats = completeStats(records.read('lifeSimStats'));
+    const events = records.list('lifeSimEvents');
+    const attributes = ATTRS.map((attr) => {
+      const { level, exp } = stats[attr];
+      return `${ATTR_META[attr].label} Lv.${level}（${exp}/${expForNextLevel(level)}）`;
+    });
+    const newest = newestBehaviours(events, SHOWN_BEHAVIOURS, now).map((group) => {
+      const gains = gainsOf(group).map(
+        ({ attribute, value }) => `${ownValue(ATTR_META, attribute)?.label ?? attribute}+${value}`,
+      );
+      return `${eventDay(group.items[0]!)} ${sourceLabel(group.actionType)}（${gains.join(' ')}）`;
+    });
+    const milestones = records.list('lifeSimMilestones').slice(-SHOWN_MILESTONES).reverse();
+    return [
+      `成长力：${Math.round(growthForce({ stats, events }, now))}（连续活跃 ${activeRun(events, now)} 天，近 7 天有 ${behaviourVariety(events, now)} 种行动）`,
+      `五维属性（等级，经验/升级所需）：${attributes.join('、')}`,
+      newest.length > 0 && `最近成长事件：${newest.join('、')}`,
+      milestones.length > 0 && `最近里程碑：${milestones.map(({ title }) => title).join('、')}`,
+      achievements(records, true),
+    ];
+  },
+};

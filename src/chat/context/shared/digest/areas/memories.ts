@@ -1,0 +1,14 @@
+import { type Area, searchable } from '../area';
+import { memoryLine } from '../person';
+
+/** What the user has told her. Some of it goes along in any case. */
+export const memories: Area = {
+  title: '记忆银行',
+
+  found: (records) =>
+    searchable(
+      records.list('aiMemories'),
+      ({ content }) => content,
+      ([memory]) => memoryLine(memory!, records.now.getTime()),
+    ),
+};

@@ -1,0 +1,62 @@
+import type { wmProject } from '../../../../../shell/store/shared/records';
+import { byFolder, folderNames, titleOf } from '../../record-texts';
+import { type Area, searchable } from '../area';
+import { brief, listed } from '../telling';
+
+const SHOWN_TITLES = 8;
+const SHOWN_PROJECTS = 8;
+const MAX_TITLE = 20; // characters
+
+/** Notes without a title are known by how they begin. */
+const nameOf = ({ title, content }: { title: string; content: string }): string =>
+  `「${brief(title || content, MAX_TITLE)}」`;
+
+export const stickyNotes: Area = {
+  title: '便利贴',
+  permission: 'stickynotes',
+
+  now(records) {
+    const count = records.list('stickynotes').length;
+    return [
+      count > 0 && `共 ${count} 条，这里只列标题`,
+      ...[...byFolder(records)].map(
+        ([folder, notes]) => `${folder} ${notes.length} 条：${listed(notes.map(nameOf), SHOWN_TITLES)}`,
+      ),
+    ];
+  },
+
+  found(records) {
+    const folderOf = folderNames(records);
+    return searchable(
+      records.list('stickynotes'),
+      ({ title, content }) => `${title} ${content}`.trim(),
+      ([note], excerpt) => {
+        const { title } = note!;
+        const content = title && excerpt.startsWith(title) ? excerpt.slice(title.length).trim() : excerpt;
+        return `便利贴「${titleOf(note!)}」（${folderOf(note!)}）：${content}`;
+      },
+    );
+  },
+};
+
+const projectName = ({ name }: wmProject): string => name || '未命名项目';
+
+const outline = ({ nodes = [] }: wmProject): string =>
+  nodes.map((node) => `${titleOf(node)}${node.content ? `（${node.content}）` : ''}`).join('、');
+
+export const projects: Area = {
+  title: '思维链',
+  permission: 'workspace',
+
+  now(records) {
+    const all = records.list('workModeProjects').map((project) => `「${projectName(project)}」`);
+    return [all.length > 0 && `${all.length} 个项目：${listed(all, SHOWN_PROJECTS, '个')}`];
+  },
+
+  found: (records) =>
+    searchable(
+      records.list('workModeProjects'),
+      (project) => `${projectName(project)}：${outline(project)}`,
+      (_same, excerpt) => `思维链项目 ${excerpt}`,
+    ),
+};

@@ -1,0 +1,57 @@
+import { addDays, daysBetween, localDateStr, mondayOf, parseDay } from '../../../../base/data/shared/dates';
+import { spokenDays } from '../../../../base/data/shared/spoken-days';
+import { festivalsAround } from '../../../../life/calendar/shared/festivals';
+import type { Day } from '../../../../shell/store/shared/records';
+import { dayText, fullDay, monthText, nearName } from './telling';
+
+/** Days that the user speaks of. */
+export interface Period {
+  from: Day;
+  to: Day;
+  /** "昨天", "上周", "11月", "9月16日到12月15日". */
+  name: string;
+  /** The name with its days, where it doesn't say them. */
+  title: string;
+}
+
+const MOST = 4;
+
+/**
+ * What a message speaks of, at most four. "周五" may lie behind or ahead: people ask for what was and for what will be in
+ * the same words, so both go along.
+ */
+export function periodsIn(text: string, today: Day): Period[] {
+  const festivals = festivalsAround(today);
+  const found = (['past', 'future'] as const).flatMap((leans) => spokenDays(text, { today, leans, festivals }));
+  const periods = new Map(found.map(({ from, to }) => [from + to, periodOf(from, to, today)]));
+  return [...periods.values()].slice(0, MOST);
+}
+
+export function periodOf(from: Day, to: Day, today: Day): Period {
+  if (from === to)
+    return { from, to, name: nearName(from, today) || dayText(from, today), title: fullDay(from, today) };
+  const range = `${dayText(from, today)}到${dayText(to, today)}`;
+  const name = weekName(from, to, today) || monthName(from, to, today);
+  return { from, to, name: name || range, title: name ? `${name}（${range}）` : range };
+}
+
+const WEEKS = new Map([
+  [-14, '上上周'],
+  [-7, '上周'],
+  [0, '本周'],
+  [7, '下周'],
+]);
+
+function weekName(from: Day, to: Day, today: Day): string {
+  const monday = localDateStr(mondayOf(parseDay(today)!));
+  return daysBetween(from, to) === 6 ? (WEEKS.get(daysBetween(monday, from)) ?? '') : '';
+}
+
+/** Whole months and years by their numbers. */
+function monthName(from: Day, to: Day, today: Day): string {
+  const isWhole = from.endsWith('-01') && localDateStr(addDays(parseDay(to)!, 1)).endsWith('-01');
+  if (!isWhole || from.slice(0, 4) !== to.slice(0, 4)) return '';
+  if (from.slice(5, 7) === '01' && to.slice(5, 7) === '12') return `${from.slice(0, 4)}年`;
+  const first = monthText(from, today);
+  return from.slice(0, 7) === to.slice(0, 7) ? first : `${first}到${Number(to.slice(5, 7))}月`;
+}
