@@ -10,6 +10,7 @@ import type { RuleCategory } from '../../../shell/bridge/shared/types';
 import { keepsLogin } from '../../security/main/login-files';
 import { type PathCheck, PathGuard } from '../../security/main/path-guard';
 import { judgeLine, type Reading } from '../../security/main/reading/reading';
+import { placesOfRule } from '../../security/main/rules/meaning';
 import type { RuleEngine, RuleVerdict } from '../../security/main/rules/rule-engine';
 import { CommandDecisionCache } from '../../security/shared/command-decision-cache';
 import { type FileOperation, pathsOfCommand, wordsAsPaths } from '../../security/shared/command-paths';
@@ -135,7 +136,7 @@ export class Judge {
     return [
       ...this.guard.blockedDirs,
       ...(appDataDir ? [join(appDataDir, 'storage.key')] : []),
-      ...hiding.map(({ matcher }) => matcher.replace(/^~(?=[\\/])/, homeDir).replace(/[*?].*$/s, '')),
+      ...hiding.flatMap(({ matcher }) => placesOfRule(matcher, homeDir)).map((place) => place.replace(/[*?].*$/s, '')),
     ];
   }
 

@@ -1,3 +1,5 @@
+import { BANK_CARD, ID_CARD, MOBILE_PHONE } from '../../security/shared/personal-numbers';
+
 export function maskMiddle(text: string, keepFirst: number, keepLast: number): string {
   const hidden = text.length - keepFirst - keepLast;
   return hidden > 0 ? text.slice(0, keepFirst) + '*'.repeat(hidden) + text.slice(text.length - keepLast) : text;
@@ -5,9 +7,11 @@ export function maskMiddle(text: string, keepFirst: number, keepLast: number): s
 
 const MASKS: readonly (readonly [pattern: RegExp, mask: (found: string, ...parts: string[]) => string])[] = [
   [/([\w.+-]+)(@[\w-]+\.[\w.-]+)/g, (_, name, rest) => `${name!.length > 1 ? name![0] : ''}***${rest}`], // mail address
-  [/(?<!\d)\d{17}[\dXx](?!\d)/g, (number) => maskMiddle(number, 4, 4)], // identity card
-  [/(?<!\d)1[3-9]\d{9}(?!\d)/g, (number) => maskMiddle(number, 3, 4)], // mobile phone
-  [/(?<!\d)\d{16,19}(?!\d)/g, (number) => maskMiddle(number, 4, 4)], // bank card
+  [new RegExp(ID_CARD, 'g'), (number) => maskMiddle(number, 4, 4)],
+  [/(?<!\d)\d{17}[\dXx](?!\d)/g, (number) => maskMiddle(number, 4, 4)], // one with a typing error
+  [new RegExp(MOBILE_PHONE, 'g'), (number) => maskMiddle(number, 3, 4)],
+  [new RegExp(BANK_CARD, 'g'), (number) => maskMiddle(number, 4, 4)],
+  [/(?<!\d)\d{16,19}(?!\d)/g, (number) => maskMiddle(number, 4, 4)], // bank card of another country
 ];
 
 /** Hides what identifies a person: it has no place in what is kept about the user. */

@@ -3,7 +3,7 @@ import { localDateStr } from '../../../base/data/shared/dates';
 import { errorMessage } from '../../../base/data/shared/objects';
 import type { InvokeHandlers } from '../../../shell/bridge/main/bridge';
 import type { InvokeChannels } from '../../../shell/bridge/shared/channels';
-import type { BuiltinToolInfo } from '../../../shell/bridge/shared/types';
+import type { BuiltinToolInfo, RuleCategory } from '../../../shell/bridge/shared/types';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { Secrets } from '../../../shell/store/main/secrets';
 import { SECRET_PREFIX } from '../../../shell/store/shared/secret-parts';
@@ -35,6 +35,10 @@ export function registerSecurity(context: MainContext): void {
       log.error('[Security] 文件已损坏，另存为:', aside);
       const name = FILE_NAMES[basename(aside).replace(/\.corrupt-.*/, '')] ?? basename(aside);
       bridge.send(life.mainWindow, 'security-file-damaged', name);
+    },
+    onUnreadable: (path) => {
+      log.error('[Security] 文件暂时无法读取:', path);
+      bridge.send(life.mainWindow, 'security-file-unreadable', FILE_NAMES[basename(path)] ?? basename(path));
     },
   }));
   answerForLedger(context);
@@ -74,6 +78,7 @@ function answerForRules(context: MainContext): void {
     revision: config.getRevision(),
     securityLevel: config.getSecurityLevel(),
   }));
+  handle('security:describe-rule', (_config, category, matcher) => describeRule(category, matcher));
   handle('security:save-rules', (config, patch) => config.saveRules(patch ?? {}));
   handle('security:reset-rules', (config, category) => config.resetCategoryToPreset(category));
   handle('security:set-security-level', (config, level) => config.applySecurityLevel(level));
@@ -115,17 +120,19 @@ function handling<T>({ bridge }: MainContext, find: () => Promise<T | null>) {
   };
 }
 
+async function describeRule(category: RuleCategory, matcher: string): Promise<{ covers: string } | { error: string }> {
+  const { coverageOf, faultInMatcher } = await import('./rules/meaning');
+  const error = faultInMatcher(category, matcher);
+  return error ? { error } : { covers: coverageOf(category, matcher) };
+}
+
 async function listBuiltinTools(): Promise<BuiltinToolInfo[]> {
-  const [{ TOOL_META }, { REQUIRED_TOOLS }] = await Promise.all([
+  const [{ ownToolName, TOOL_META }, { REQUIRED_TOOLS }] = await Promise.all([
     import('../../tools/shared/tool-meta'),
     import('./rules/security-config'),
   ]);
-  return [...TOOL_META].map(([name, { category, risk }]) => ({
-    name,
-    category,
-    risk,
-    required: REQUIRED_TOOLS.includes(name),
-  }));
+  const tools = [...TOOL_META].filter(([name]) => ownToolName(name) === name);
+  return tools.map(([name, { category, risk }]) => ({ name, category, risk, required: REQUIRED_TOOLS.includes(name) }));
 }
 
 /** Refuses where other secrets would rather be kept in the clear than lost. */

@@ -18,6 +18,8 @@ export interface SecurityOptions {
   readAgentConfig?: () => unknown;
   /** Hears of a damaged file that was set aside. */
   onDamaged?: (aside: string) => void;
+  /** Hears of a file that can't be read just now. */
+  onUnreadable?: (path: string) => void;
 }
 
 /** The parts of the centre. One that failed to start is null, and the user's work goes on without it. */
@@ -36,7 +38,7 @@ let readAgentConfig: () => unknown = () => null;
 /** The one centre of the process. A second call changes nothing. */
 export function initSecurity(options: SecurityOptions): SecurityCentre {
   if (centre) return centre;
-  const { userData, logger = console, cipher, onDamaged } = options;
+  const { userData, logger = console, cipher, onDamaged, onUnreadable } = options;
   const warn = (what: string, error: unknown): void => logger.warn(`[Security] ${what}: ${errorMessage(error)}`);
   const orNull = <T>(create: () => T, what: string): T | null => {
     try {
@@ -47,7 +49,8 @@ export function initSecurity(options: SecurityOptions): SecurityCentre {
     }
   };
   const audit = new AuditLog({ dir: join(userData, 'security'), logger, clean: cleanDetail });
-  const parts = { userData, cipher, onDamaged, auditRecord: (fields: AuditFields): void => void audit.record(fields) };
+  const auditRecord = (fields: AuditFields): void => void audit.record(fields);
+  const parts = { userData, cipher, onDamaged, onUnreadable, auditRecord };
   audit.init().catch((error) => warn('审计账本初始化失败（fail-open，继续无审计运行）', error));
   readAgentConfig = options.readAgentConfig ?? readAgentConfig;
   centre = {

@@ -13,6 +13,9 @@ export function registerSecurity(): void {
       ],
     },
   });
+  bridge?.ipc.on('security-file-unreadable', (name) => {
+    showToast(`「${name}」的文件暂时读不出来，读到之前 Agent 什么都不会放行`, 'error', 8000);
+  });
   bridge?.ipc.on('security-file-damaged', (name) => {
     showToast(`「${name}」的文件损坏了，已隔离保留；现在按初始设置运行，请到安全中心检查`, 'error', 8000);
   });

@@ -14,7 +14,12 @@ const RULE_CATS: readonly { category: RuleCategory; label: string; hint: string 
 ];
 
 /** A row as it stands in the editor. */
-type Row = Pick<SecurityRule, 'matcher' | 'action' | 'enabled'> & { op: string; note: string };
+type Row = Pick<SecurityRule, 'matcher' | 'action' | 'enabled'> & {
+  op: string;
+  note: string;
+  /** What the rule covers now, or why it covers nothing. */
+  about?: { text: string; isFault: boolean };
+};
 
 interface Section {
   rows: Row[];
@@ -46,11 +51,25 @@ export async function loadRules({ kept = false } = {}): Promise<void> {
         enabled: enabled !== false,
       }));
       sections.set(category, { rows, isCustomized: customized, isTouched: false, isSaving: false });
+      for (const row of rows) void describe(category, row);
     }
     draw();
   } catch (error) {
     render(html`<p class="hint">规则加载失败：${errorMessage(error)}</p>`, place());
   }
+}
+
+async function describe(category: RuleCategory, row: Row): Promise<void> {
+  const { matcher } = row;
+  const about = matcher.trim()
+    ? await request('security:describe-rule', category, matcher).then(
+        ({ covers }) => ({ text: `管到：${covers}`, isFault: false }),
+        (error) => (error instanceof Refusal ? { text: error.message, isFault: true } : undefined),
+      )
+    : undefined;
+  if (row.matcher !== matcher) return;
+  row.about = about;
+  draw();
 }
 
 function draw(): void {
@@ -62,7 +81,8 @@ function sectionView({ category, label, hint }: (typeof RULE_CATS)[number]) {
   const add = (): void => {
     section.rows.push({ matcher: '', op: 'any', action: 'ask', note: '', enabled: true });
     touch(section, true);
-    place().querySelector<HTMLElement>(`[data-rules="${category}"] .security-rule:last-of-type input`)?.focus();
+    const rows = place().querySelectorAll(`[data-rules="${category}"] .security-rule`);
+    rows[rows.length - 1]?.querySelector('input')?.focus();
   };
   return html`<section class="security-part" data-rules=${category}>
     <div class="card-head">
@@ -97,6 +117,10 @@ function rowView(category: RuleCategory, section: Section, row: Row) {
     Object.assign(row, { [field]: input.type === 'checkbox' ? input.checked : input.value });
     touch(section);
   };
+  const write = (event: Event): void => {
+    change('matcher')(event);
+    void describe(category, row);
+  };
   const remove = (): void => {
     section.rows = section.rows.filter((other) => other !== row);
     touch(section, true);
@@ -104,7 +128,7 @@ function rowView(category: RuleCategory, section: Section, row: Row) {
   // `live`: writing into a field while an input method composes there would end the composition.
   return html`<div class="security-rule">
     <span>
-      <input class="input" placeholder="匹配器" aria-label="匹配器" .value=${live(row.matcher)} @input=${change('matcher')} />
+      <input class="input" placeholder="匹配器" aria-label="匹配器" .value=${live(row.matcher)} @input=${write} />
       ${
         category === 'file'
           ? html`<select class="input" aria-label="操作" .value=${live(row.op)} @change=${change('op')}>
@@ -126,6 +150,7 @@ function rowView(category: RuleCategory, section: Section, row: Row) {
       <label><input type="checkbox" .checked=${live(row.enabled)} @change=${change('enabled')} /> 启用</label>
       <button class="btn btn-sm btn-quiet btn-danger" type="button" @click=${remove}>删除</button>
     </span>
+    ${row.about ? html`<p class="hint ${row.about.isFault ? 'fault' : ''}">${row.about.text}</p>` : nothing}
   </div>`;
 }
 

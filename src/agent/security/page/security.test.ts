@@ -127,6 +127,19 @@ test('a category is saved against what was loaded; unsaved changes of the others
   await vi.waitFor(() => expect(fields()[0]!.value).toBe('~/x/**'));
 });
 
+test('a new rule has the focus, and each says what it covers, or why it covers nothing', async () => {
+  answers['security:describe-rule'] = { covers: '/home/u/x 和里面的全部内容' };
+  await openAdvanced();
+  await shows('security-rules', '管到：/home/u/x 和里面的全部内容');
+  const file = document.querySelector('[data-rules="file"]')!;
+  press('＋ 添加规则', file);
+  const field = [...file.querySelectorAll<HTMLInputElement>('[aria-label="匹配器"]')].at(-1)!;
+  expect(document.activeElement).toBe(field);
+  answers['security:describe-rule'] = { error: '「../a」说不清是哪里' };
+  type(field, '../a');
+  await shows('security-rules', '「../a」说不清是哪里');
+});
+
 test('what is typed while a category is being saved stays', async () => {
   await openAdvanced();
   const field = () => document.querySelector<HTMLInputElement>('[aria-label="匹配器"]')!;

@@ -45,9 +45,11 @@ function ruleRow({ id, name, capability, keywords = [], pattern, decision, enabl
   </div>`;
 }
 
-function entryRow({ id, name }: { id: string; name: string }) {
+function entryRow({ id, name, isIdle }: { id: string; name: string; isIdle?: true }) {
   return html`<div class="list-row">
-    <span class="grow">${name}</span>
+    <span class="grow">
+      ${name}${isIdle ? html` <span class="tag danger">已经读不出来，不起作用了，请删掉重新登记</span>` : nothing}
+    </span>
     ${deleteButton('删除该敏感条目？', () => request('security:sensitive-delete-entry', id))}
   </div>`;
 }

@@ -2,7 +2,7 @@ import { sizeText } from '../../../base/data/shared/numbers';
 import { type JsonRecord, ownValue, recordOf, recordsOf } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import { languageOf } from './language';
-import { getToolMeta } from './tool-meta';
+import { getToolMeta, ownToolName } from './tool-meta';
 
 /** How pages show a tool's calls. What is missing shows nothing, or what holds for every tool. */
 interface ToolCard {
@@ -267,19 +267,6 @@ const CARDS: Record<string, ToolCard> = {
   },
 };
 
-/** Under these names skills and the coding CLI mean ours. */
-const ALIASES: Readonly<Record<string, string>> = {
-  read: 'file_read',
-  write: 'file_write',
-  edit: 'file_edit',
-  multiedit: 'file_edit',
-  command: 'bash',
-  list: 'file_list',
-  search: 'file_search',
-  websearch: 'web_search',
-  webfetch: 'web_fetch',
-  skill: 'use_skill',
-};
 /** Of tools that have no row in `TOOL_META`, or another name there: the coding CLI's, and the question to the user. */
 const OTHER_LABELS: Readonly<Record<string, string>> = {
   ask_user: '提问',
@@ -293,12 +280,12 @@ const NO_CARD: ToolCard = {};
 /** Names count in any letter case. */
 export function toolCard(name: string): ToolCard {
   const known = name.toLowerCase();
-  return ownValue(CARDS, ownValue(ALIASES, known) ?? known) ?? NO_CARD;
+  return ownValue(CARDS, known) ?? ownValue(CARDS, ownToolName(known)) ?? NO_CARD;
 }
 
 /** What the user reads for a tool's name; tools of others keep theirs. */
 export function toolLabel(name: string): string {
   const known = name.toLowerCase();
-  const meta = getToolMeta(known)?.label ?? getToolMeta(ownValue(ALIASES, known) ?? '')?.label;
+  const meta = getToolMeta(known)?.label ?? getToolMeta(ownToolName(known))?.label;
   return ownValue(OTHER_LABELS, known) ?? meta ?? name;
 }

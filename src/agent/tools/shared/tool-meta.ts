@@ -1,3 +1,4 @@
+import { ownValue } from '../../../base/data/shared/objects';
 import type { Risk, ToolCategory } from '../../../shell/bridge/shared/types';
 
 /** What is known of a tool without running it. */
@@ -56,8 +57,8 @@ const mainOnly = true;
 const needsUser = true;
 
 /**
- * Every built-in tool but `ask_user`, in the order of the security centre's list. Names without a tool, such as `read`
- * and `multiedit`, are those under which skills and the coding CLI mean ours.
+ * Every built-in tool but `ask_user`, in the order of the security centre's list, and some of the second names that skills
+ * and the coding CLI have for them.
  */
 const ROWS: Record<string, ToolMeta> = {
   file_read: { ...READ, label: '读取文件', parallelSafe, cacheable, clearable },
@@ -137,6 +138,34 @@ const ROWS: Record<string, ToolMeta> = {
 };
 
 export const TOOL_META: ReadonlyMap<string, ToolMeta> = new Map(Object.entries(ROWS));
+
+/** Under these names skills and the coding CLI mean ours. */
+const SECOND_NAMES: Readonly<Record<string, string>> = {
+  read: 'file_read',
+  list: 'file_list',
+  ls: 'file_list',
+  search: 'file_search',
+  stat: 'file_stat',
+  delete: 'file_delete',
+  write: 'file_write',
+  edit: 'file_edit',
+  multiedit: 'file_edit',
+  notebookedit: 'file_edit',
+  mkdir: 'file_mkdir',
+  move: 'file_move',
+  command: 'bash',
+  websearch: 'web_search',
+  webfetch: 'web_fetch',
+  skill: 'use_skill',
+  subagent: 'run_subagent',
+  task: 'run_subagent',
+};
+
+/** The name of the tool that a name means, in any letter case. */
+export function ownToolName(name: string): string {
+  const known = name.toLowerCase();
+  return ownValue(SECOND_NAMES, known) ?? known;
+}
 
 /** Names count in any letter case; null for MCP tools, `ask_user` and names that nobody knows. */
 export function getToolMeta(name: string): ToolMeta | null {

@@ -45,6 +45,8 @@ export function setFileAside(path: string, now = new Date(), name = path): strin
 interface JsonFileOptions {
   /** Hears where a damaged file was set aside, so that the user can be told. */
   onDamaged: (aside: string) => void;
+  /** Hears once that the file at this path can't be read just now. */
+  onUnreadable?: (path: string) => void;
   /** Permissions of a new file. */
   mode?: number;
 }
@@ -64,6 +66,7 @@ export class JsonFile {
   /** undefined: there is no file, or none any more. Throws when it can't be read just now. */
   read(): unknown {
     const content = readJsonFile(this.path);
+    if (content.state === 'unreadable' && !this.unreadable) this.options.onUnreadable?.(this.path);
     this.unreadable = content.state === 'unreadable' ? content.reason : '';
     if (content.state === 'there') return content.value;
     if (this.unreadable) throw new Error(this.unreadable);

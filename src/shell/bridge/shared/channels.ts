@@ -105,6 +105,7 @@ export interface EventChannels {
   'cc-install-progress': [progress: { status: 'installing' | 'installed' | 'failed' | 'no-node'; message: string }];
   // agent/security
   'security-file-damaged': [name: string]; // as the settings call it; the file was set aside
+  'security-file-unreadable': [name: string]; // just now; what it may forbid is forbidden
   // agent/schedule
   'cron-agent-session': [session: CronAgentSession];
   'note-found': [note: FoundNote]; // with each beat until it is answered
@@ -255,6 +256,7 @@ export interface InvokeChannels {
   'security:clear-audit': () => Guarded<{ ok: true }>;
   'security:export-audit': () => Guarded<{ entryCount: number; filePath: string } | { canceled: true }>;
   'security:get-rules': () => Guarded<{ rules: RulesData; revision: number; securityLevel: SecurityLevel | 'custom' }>;
+  'security:describe-rule': (category: RuleCategory, matcher: string) => Guarded<{ covers: string }>; // the error: why it can't count
   'security:save-rules': (patch: {
     category: RuleCategory;
     rules: SecurityRule[];
@@ -268,7 +270,7 @@ export interface InvokeChannels {
   'security:sensitive-get-state': () => Guarded<{
     enabled: boolean;
     rules: SensitiveRule[];
-    entries: { id: string; name: string }[];
+    entries: { id: string; name: string; isIdle?: true }[]; // idle: can't be decrypted any more
   }>;
   'security:sensitive-set-enabled': (enabled: boolean) => Guarded<{ ok: true }>;
   'security:sensitive-save-rule': (rule: SensitiveRule) => Guarded<Ok>;
@@ -354,6 +356,7 @@ export const ALLOWED_ON_CHANNELS = names<EventChannels>({
   'agent-cancel-ack': 'main',
   'cc-install-progress': 'main',
   'security-file-damaged': 'main',
+  'security-file-unreadable': 'main',
   'cron-agent-session': 'main',
   'note-found': 'main',
   'float-navigate': 'main',
@@ -444,6 +447,7 @@ export const ALLOWED_INVOKE_CHANNELS = names<InvokeChannels>({
   'security:clear-audit': 'main',
   'security:export-audit': 'main',
   'security:get-rules': 'main',
+  'security:describe-rule': 'main',
   'security:save-rules': 'main',
   'security:reset-rules': 'main',
   'security:set-security-level': 'main',

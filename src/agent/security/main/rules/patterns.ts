@@ -1,4 +1,5 @@
 import { posix, win32 } from 'node:path';
+import { domainToASCII } from 'node:url';
 
 interface FileMatchOptions {
   caseInsensitive?: boolean;
@@ -12,7 +13,7 @@ const isSeparator = (character: string | undefined): boolean => character === '/
  * Whether a glob fits a whole text: "**" crosses folders, "*" and "?" don't, "/" stands for either separator. Takes time
  * by the product of both lengths, which no expression could promise. A Mac's disk may hold "é" as two characters.
  */
-function matchesGlob(glob: string, text: string, caseInsensitive = false): boolean {
+export function matchesGlob(glob: string, text: string, caseInsensitive = false): boolean {
   const comparable = (side: string): string => (caseInsensitive ? side.toLowerCase() : side).normalize();
   const [pattern, target] = [comparable(glob), comparable(text)];
   /** The places in the text that the pattern has reached so far. */
@@ -61,20 +62,43 @@ export function matchCommandPattern(pattern: string, command: string): boolean {
   const wanted = pattern.trim().split(/\s+/);
   const words = command.trim().split(/\s+/);
   if (!wanted[0] || !words[0] || wanted.length > words.length) return false;
-  return wanted.every((word, at) =>
-    word.endsWith('*') ? words[at]!.startsWith(word.slice(0, -1)) : words[at] === word,
-  );
+  return wanted.every((word, at) => fitsWord(word, words[at]!));
 }
 
-const domain = (text: string): string => text.trim().toLowerCase().replace(/\.$/, '');
+/** "*" stands for any signs, wherever it stands. */
+function fitsWord(pattern: string, word: string): boolean {
+  const [first = '', ...parts] = pattern.split('*');
+  const last = parts.pop();
+  if (last === undefined) return word === first;
+  const end = word.length - last.length;
+  let at = first.length;
+  if (end < at || !word.startsWith(first) || !word.endsWith(last)) return false;
+  return parts.every((part) => {
+    const found = word.indexOf(part, at);
+    at = found + part.length;
+    return found >= 0 && at <= end;
+  });
+}
 
-/** A domain covers its subdomains. */
+/** A domain covers its subdomains, and "www.x.com" also x.com itself. */
 export function matchNetworkPattern(pattern: string, host: string): boolean {
-  const [wanted, name] = [domain(pattern), domain(host)];
+  const wanted = hostOfRule(pattern);
+  const name = host.trim().toLowerCase().replace(/\.$/, '');
   if (!wanted || !name) return false;
   const base = wanted.replace(/^\*\./, '');
-  if (base.includes('*')) return matchesGlob(wanted, name);
-  return name === base || name.endsWith(`.${base}`);
+  if (base.includes('*')) return matchesGlob(base, name) || matchesGlob(`*.${base}`, name);
+  return name === base || name.endsWith(`.${base}`) || `www.${name}` === base;
+}
+
+/** The host that a rule names: people paste whole addresses. "" for none. */
+export function hostOfRule(matcher: string): string {
+  const text = matcher.trim().replace(/^[a-z*]+:\/\/(?:[^/?#]*@)?/i, '');
+  if (/^\[?[\da-f]*:[\da-f]*:/i.test(text)) return `[${text.replace(/^\[|[\]/].*$/g, '').toLowerCase()}]`;
+  const host = text
+    .replace(/[/?#].*$/s, '')
+    .replace(/:[\d*]+$/, '')
+    .replace(/^\.|\.$/g, '');
+  return /[\s,，;；、]/.test(host) ? '' : domainToASCII(host);
 }
 
 /** The host's name in an address; a text that is none is taken for a host. */

@@ -1,3 +1,6 @@
+import { mkdirSync, mkdtempSync, realpathSync, symlinkSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { SecurityRule } from '../../../../shell/bridge/shared/types';
 import { blocklistToNetworkRules } from './blocklist';
@@ -39,6 +42,16 @@ test.each([
   [matchNetworkPattern, 'corp.com', 'corp.com.', true],
   [matchNetworkPattern, 'corp.com', 'mycorp.com', false],
   [matchNetworkPattern, 'api.*.com', 'api.x.y.com', true],
+  [matchNetworkPattern, 'https://u@Evil.example:8443/a?b', 'x.evil.example', true],
+  [matchNetworkPattern, '*://evil.example/*', 'evil.example', true],
+  [matchNetworkPattern, 'www.evil.example', 'evil.example', true],
+  [matchNetworkPattern, 'www.evil.example', 'mail.evil.example', false],
+  [matchNetworkPattern, '例子。中国', 'www.xn--fsqu00a.xn--fiqs8s', true],
+  [matchNetworkPattern, 'http://[::1]:80/', '[::1]', true],
+  [matchNetworkPattern, '192.168.*', '192.168.1.9', true],
+  [matchNetworkPattern, '*', 'x.com', true],
+  [matchCommandPattern, '*/rm -*f*', '/usr/bin/rm -rf x', true],
+  [matchCommandPattern, 'deploy*.sh', 'deploy.txt', false],
 ])('%o: %s for %.40s: %s', (match, pattern, target, expected) => {
   expect((match as typeof matchFilePattern)(pattern, target, home)).toBe(expected);
 });
@@ -47,6 +60,33 @@ test('on Windows letter case and separators do not matter', () => {
   const options = { caseInsensitive: true, homeDir: 'C:\\Users\\u' };
   expect(matchFilePattern('~/.SSH/**', 'c:\\users\\u\\.ssh\\id', options)).toBe(true);
   expect(matchFilePattern('D:/Work/**', 'd:\\work', options)).toBe(true);
+});
+
+test.each([
+  ['~/私密/', ['/home/u/私密', '/home/u/私密/a/b.txt'], ['/home/u/私密2/a', '/home/u']],
+  ['～/私密', ['/home/u/私密/a'], []],
+  ['$HOME/私密/*', ['/home/u/私密/a/b'], ['/home/u/私密']],
+  ['"/w/我的 合同"', ['/w/我的 合同/a'], []],
+  ['file:///w/%E5%90%88%E5%90%8C/', ['/w/合同/a'], []],
+  ['*.pem', ['/w/a.pem', '/w/b/c.pem'], ['/w/a.pem.txt', '/w/pem']],
+  ['合同', ['/w/合同/a', '/合同'], ['/w/旧合同/a', '/w/合同.txt']],
+  ['./docs/合同/', ['/w/docs/合同/a'], ['/w/docs/a']],
+  ['*.{pem,key}', ['/w/a.pem', '/w/a.key'], ['/w/a.txt']],
+  ['*', ['/w/a'], []],
+  ['/w/[id].ts', ['/w/[id].ts'], ['/w/i.ts']],
+])('%s covers what a person means', (matcher, covered, others) => {
+  const rules = engine('file', rule(matcher, 'deny'));
+  const isDenied = (path: string): boolean => rules.evaluateFile(path, 'read', home) !== null;
+  expect([covered.filter(isDenied), others.filter(isDenied)]).toEqual([covered, []]);
+  expect(engine('file').applyCategoryRules('file', [rule(matcher, 'deny')])).toEqual({ ok: true });
+});
+
+test('a rule for a link counts where it leads', () => {
+  const root = realpathSync(mkdtempSync(join(tmpdir(), 'lorwen-rule-')));
+  mkdirSync(join(root, 'real'));
+  symlinkSync(join(root, 'real'), join(root, 'link'));
+  const rules = engine('file', rule(join(root, 'link/'), 'deny'));
+  expect(rules.evaluateFile(join(root, 'real', 'a.txt'), 'read')?.action).toBe('deny');
 });
 
 test('the first rule that matches decides, and an allow never reaches beyond the zone', () => {
@@ -104,6 +144,17 @@ test.each([
   ['file', [rule('a', 'run' as 'ask')], '非法动作 run'],
   ['file', [rule('a', 'ask', { op: 'exec' as 'any' })], '非法操作 exec'],
   ['file', [rule('a', 'ask', { note: 'x'.repeat(201) })], '备注过长（≤200 字）'],
+  [
+    'file',
+    [rule('https://a.cn/', 'ask')],
+    '「https://a.cn/」是网址，请写到网络规则里；这里写文件或文件夹，例如 ~/私密/',
+  ],
+  ['file', [rule('~/a、~/b', 'ask')], '「~/a、~/b」里有几个位置，一条规则写一个，例如 ~/私密/'],
+  ['file', [rule('.*\\.pem$', 'ask')], '「.*\\.pem$」像是正则，这里用 * 代表任意文字就行，例如 *.pem'],
+  ['file', [rule('../a', 'ask')], '「../a」里的 .. 说不清是哪里，请写完整的位置，例如 ~/私密/'],
+  ['network', [rule('10.0.0.0/8', 'ask')], '网段「10.0.0.0/8」请写成 192.168.* 这样'],
+  ['network', [rule('百度', 'ask')], '「百度」不是域名，请写成 example.com 这样，一条规则写一个'],
+  ['network', [rule('a.cn, b.cn', 'ask')], '「a.cn, b.cn」不是域名，请写成 example.com 这样，一条规则写一个'],
 ])('%s with %j is refused', (category, rules, error) => {
   const before = engine('file', rule('/a', 'deny'));
   expect(before.applyCategoryRules(category as 'file', rules)).toEqual({ ok: false, error });

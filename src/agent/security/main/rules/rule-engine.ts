@@ -5,7 +5,8 @@ import type { FileOperation } from '../../shared/command-paths';
 import { type AccessLevel, OP_REQUIREMENTS } from '../../shared/path-denials';
 import { isWritten, parseShellLine } from '../../shared/shell-line';
 import type { AuditFields } from '../ledger/audit-log';
-import { hostOfUrl, matchCommandPattern, matchFilePattern, matchNetworkPattern } from './patterns';
+import { faultInMatcher, isAtPlace, placesOfRule } from './meaning';
+import { hostOfUrl, matchCommandPattern, matchNetworkPattern } from './patterns';
 import { CATEGORIES, PRESETS, rulesOfLevel, SECURITY_LEVELS } from './presets';
 
 export const ACTIONS: readonly SecurityRule['action'][] = ['allow', 'ask', 'deny'];
@@ -36,6 +37,8 @@ export type Applied = { ok: true } | { ok: false; error: string };
  */
 export class RuleEngine {
   private readonly data: RulesData;
+  /** What the file rules cover, by their text: where links lead is asked once. */
+  private readonly places = new Map<string, readonly string[]>();
 
   constructor(stored?: unknown) {
     this.data = normalizeRulesData(stored);
@@ -60,10 +63,17 @@ export class RuleEngine {
       ({ enabled, op: only = 'any', matcher }) =>
         enabled &&
         (only === 'any' || only === op) &&
-        matchFilePattern(matcher, targetPath, { caseInsensitive, homeDir }),
+        this.placesOf(matcher, homeDir).some((place) => isAtPlace(targetPath, place, caseInsensitive)),
     );
     if (rule?.action !== 'allow' || !level || OP_REQUIREMENTS[op]?.includes(level)) return verdictOf(rule);
     return { ...verdictOf(rule)!, action: 'ask', reason: 'allow-downgraded-by-zone' };
+  }
+
+  private placesOf(matcher: string, homeDir: string | null): readonly string[] {
+    const key = `${homeDir} ${matcher}`;
+    const places = this.places.get(key) ?? placesOfRule(matcher, homeDir);
+    this.places.set(key, places);
+    return places;
   }
 
   /** Asks and denials are for the line as it begins; an allow counts only when every part of it is allowed. */
@@ -147,6 +157,8 @@ function faultIn(category: string, rules: unknown): string | null {
     if (!ACTIONS.includes(action as SecurityRule['action'])) return `非法动作 ${action}`;
     if (category === 'file' && !FILE_OPS.includes(op as FileOperation)) return `非法操作 ${op}`;
     if (typeof note === 'string' && note.length > MAX_NOTE_CHARS) return '备注过长（≤200 字）';
+    const fault = faultInMatcher(category as RuleCategory, matcher);
+    if (fault) return fault;
     ids.add(id);
     matchers.add(`${op} ${matcher.trim()}`);
   }

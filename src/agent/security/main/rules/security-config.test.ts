@@ -1,6 +1,6 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import type { AuditFields } from '../ledger/audit-log';
 import { SecurityConfig } from './security-config';
@@ -55,6 +55,14 @@ test('rules that were changed meanwhile are not written over', () => {
   expect(open().getRulesSnapshot().evaluateCommand('shutdown now')).toBeNull();
 });
 
+test('a tool that is switched off is off under all its names', () => {
+  const config = open();
+  config.saveToolControl({ disabledBuiltin: ['delete', 'bash'] });
+  const names = ['file_delete', 'delete', 'command', 'Bash', 'file_read'];
+  expect(names.map((name) => open().isBuiltinToolDisabled(name))).toEqual([true, true, true, true, false]);
+  expect(config.getToolControl().disabledBuiltin).toEqual(['file_delete', 'bash']);
+});
+
 test('tools are hidden by their exact names, also of servers named like what every object has', () => {
   const config = open();
   const control = { disabledBuiltin: ['bash', 5], disabledMcp: JSON.parse('{"__proto__":["*"],"Git":["Push"],"x":1}') };
@@ -72,21 +80,40 @@ test('tools are hidden by their exact names, also of servers named like what eve
   });
 });
 
-test('a damaged file is set aside; one that cannot be read just now is left alone', () => {
+test('a damaged file is set aside', () => {
   mkdirSync(path(''), { recursive: true });
   writeFileSync(path('rules.json'), '{"command":');
   const damaged: string[] = [];
   open((aside) => damaged.push(aside));
   expect(readFileSync(damaged[0]!, 'utf8')).toBe('{"command":');
+});
 
-  mkdirSync(path('tool-control.json'));
+test('while a file cannot be read, all that it may forbid is forbidden, the user hears it once, and nothing is written', () => {
+  for (const name of ['rules.json', 'tool-control.json']) mkdirSync(path(name), { recursive: true });
+  const unreadable: string[] = [];
+  const config = new SecurityConfig({ userData, onUnreadable: (file) => unreadable.push(basename(file)) });
+  const rules = config.getRulesSnapshot();
+  const verdicts = [rules.evaluateFile('/w/a', 'read'), rules.evaluateCommand('ls'), rules.evaluateNetwork('x.com')];
+  expect(verdicts.map((verdict) => verdict?.action)).toEqual(['deny', 'deny', 'deny']);
+  expect(['bash', 'ask_user'].map((name) => config.isBuiltinToolDisabled(name))).toEqual([true, false]);
+  expect(config.isMcpToolDisabled('git', 'push')).toBe(true);
+  expect(() => config.applySecurityLevel('relaxed')).toThrow('EISDIR');
+  expect(config.saveToolControl({})).toMatchObject({ ok: false, error: expect.stringContaining('写入失败') });
+  expect(unreadable).toEqual(['rules.json', 'tool-control.json']);
+
+  for (const name of ['rules.json', 'tool-control.json']) rmdirSync(path(name));
+  expect(config.getRulesSnapshot().evaluateCommand('ls')).toBeNull();
+  expect(config.isBuiltinToolDisabled('bash')).toBe(false);
+});
+
+test('a save that the disk refuses changes nothing, and the next one is no conflict', () => {
   const config = open();
-  expect(config.saveToolControl({ disabledBuiltin: ['bash'] })).toMatchObject({
-    ok: false,
-    error: expect.stringContaining('写入失败'),
-  });
-  expect([config.isBuiltinToolDisabled('bash'), readdirSync(path(''))]).toEqual([
-    false,
-    expect.arrayContaining(['tool-control.json']),
-  ]);
+  rmSync(path('rules.json'));
+  mkdirSync(path('rules.json'));
+  const patch = { category: 'command', rules: [{ ...rule, action: 'deny' }], expectedRevision: 0 };
+  expect(() => config.saveRules(patch)).toThrow();
+  expect([config.getRevision(), config.getRulesSnapshot().evaluateCommand('npm i')]).toEqual([0, null]);
+  rmdirSync(path('rules.json'));
+  expect(config.saveRules(patch)).toEqual({ ok: true, revision: 1 });
+  expect(open().getRulesSnapshot().evaluateCommand('npm i')?.action).toBe('deny');
 });

@@ -1,8 +1,10 @@
 import { join } from 'node:path';
+import { attempt } from '../../../../base/data/shared/attempt';
 import { Listeners } from '../../../../base/data/shared/listeners';
 import { errorMessage, isRecord, jsonCopy, recordOf } from '../../../../base/data/shared/objects';
 import { JsonFile } from '../../../../base/files/main/json-file';
 import type { RuleCategory, RulesData, SecurityLevel, ToolControl } from '../../../../shell/bridge/shared/types';
+import { ownToolName } from '../../../tools/shared/tool-meta';
 import type { AuditFields } from '../ledger/audit-log';
 import { CATEGORIES, PRESETS, rulesOfLevel, SECURITY_LEVELS } from './presets';
 import { type Applied, RuleEngine } from './rule-engine';
@@ -24,45 +26,70 @@ interface SecurityConfigOptions {
   auditRecord?: (fields: AuditFields) => void;
   /** Hears of a damaged file that was set aside. */
   onDamaged?: (aside: string) => void;
+  /** Hears of a file that can't be read just now. */
+  onUnreadable?: (path: string) => void;
 }
 
 type Changed = { ok: true; revision: number } | { ok: false; error: string; conflict?: true };
 
-/** The user's security rules, and the tools that the model doesn't get to see. */
+const UNREADABLE = '安全规则暂时读不出来，读到之前什么都不放行';
+const forbidden = (id: string) => ({
+  rules: [{ id, matcher: '*', action: 'deny', note: UNREADABLE, enabled: true, source: 'user' }],
+});
+
+/**
+ * The user's security rules, and the tools that the model doesn't get to see. While one of the files can't be read, all
+ * that it may forbid is forbidden, and each use tries again.
+ */
 export class SecurityConfig {
   private readonly rulesFile: JsonFile;
   private readonly toolFile: JsonFile;
   private readonly auditRecord: (fields: AuditFields) => void;
   private readonly changed = new Listeners<[]>();
-  private engine = new RuleEngine();
-  private toolControl: ToolControl = normalizeToolControl(null);
+  private readEngine: RuleEngine | null = null;
+  private readControl: ToolControl | null = null;
 
-  constructor({ userData, auditRecord = () => {}, onDamaged = () => {} }: SecurityConfigOptions) {
+  constructor(options: SecurityConfigOptions) {
+    const { userData, auditRecord = () => {}, onDamaged = () => {}, onUnreadable } = options;
     if (typeof userData !== 'string') throw new Error('[SecurityConfig] userData 必填');
-    const file = (name: string): JsonFile => new JsonFile(join(userData, 'security', name), { onDamaged });
+    const file = (name: string): JsonFile =>
+      new JsonFile(join(userData, 'security', name), { onDamaged, onUnreadable });
     this.rulesFile = file(RULES_FILE);
     this.toolFile = file(TOOL_CONTROL_FILE);
     this.auditRecord = auditRecord;
     this.load();
   }
 
-  /** Reads both files again. What can't be read just now counts as missing, and isn't written over. */
+  /** Reads both files again. */
   load(): this {
-    this.engine = new RuleEngine(readOrNothing(this.rulesFile));
-    if (this.engine.applyPresetUpgrades(this.auditRecord).length > 0) {
-      try {
-        this.rulesFile.write(this.getRules());
-      } catch (error) {
-        console.warn('[SecurityConfig] 预设规则没有写入:', errorMessage(error));
-      }
-    }
-    this.toolControl = normalizeToolControl(readOrNothing(this.toolFile));
+    this.readEngine = null;
+    this.readControl = null;
+    orNull(() => this.engine);
+    orNull(() => this.toolControl);
     return this;
+  }
+
+  /** Throws while the file can't be read. */
+  private get engine(): RuleEngine {
+    if (this.readEngine) return this.readEngine;
+    const engine = new RuleEngine(this.rulesFile.read());
+    if (engine.applyPresetUpgrades(this.auditRecord).length > 0)
+      attempt('[SecurityConfig] 写入预设规则', () => this.rulesFile.write(engine.getData()));
+    this.readEngine = engine;
+    return engine;
+  }
+
+  /** Throws while the file can't be read. */
+  private get toolControl(): ToolControl {
+    this.readControl ??= normalizeToolControl(this.toolFile.read());
+    return this.readControl;
   }
 
   /** The rules as they are now, for one task or one call. */
   getRulesSnapshot(): RuleEngine {
-    return this.engine.snapshot();
+    const engine = orNull(() => this.engine);
+    if (engine) return engine.snapshot();
+    return new RuleEngine(Object.fromEntries(CATEGORIES.map((category) => [category, forbidden(category)])));
   }
 
   /** The live data. */
@@ -83,7 +110,8 @@ export class SecurityConfig {
   applySecurityLevel(level: SecurityLevel): Changed {
     if (!SECURITY_LEVELS.includes(level)) return { ok: false, error: `未知档位 ${level}` };
     const from = this.getSecurityLevel();
-    const rules = this.getRules();
+    const next = this.engine.snapshot();
+    const rules = next.getData();
     for (const category of CATEGORIES) {
       rules[category] = {
         customized: false,
@@ -92,7 +120,7 @@ export class SecurityConfig {
       };
     }
     rules.securityLevel = level;
-    return this.commit('config.security-level', { from, to: level });
+    return this.commit(next, 'config.security-level', { from, to: level });
   }
 
   /** Replaces the rules of one category. `expectedRevision`: what the rules were changed from. */
@@ -102,31 +130,34 @@ export class SecurityConfig {
     if (typeof expectedRevision === 'number' && expectedRevision !== this.getRevision()) {
       return { ok: false, error: '规则已被其他窗口修改（revision 不一致），请刷新后重试', conflict: true };
     }
-    const count = (): number => this.getRules()[category as RuleCategory].rules.length;
-    const before = CATEGORIES.includes(category as RuleCategory) ? count() : 0;
-    const applied: Applied = this.engine.applyCategoryRules(category as RuleCategory, rules);
+    const next = this.engine.snapshot();
+    const applied: Applied = next.applyCategoryRules(category as RuleCategory, rules);
     if (!applied.ok) return applied;
-    const total = count();
-    const [added, removed] = [Math.max(0, total - before), Math.max(0, before - total)];
-    return this.commit('config.rules.updated', { ruleCategory: category, added, removed, total });
+    const [before, total] = [this.engine, next].map(
+      (engine) => engine.getData()[category as RuleCategory].rules.length,
+    );
+    const [added, removed] = [Math.max(0, total! - before!), Math.max(0, before! - total!)];
+    return this.commit(next, 'config.rules.updated', { ruleCategory: category, added, removed, total });
   }
 
   resetCategoryToPreset(category: RuleCategory): Changed {
     if (!CATEGORIES.includes(category)) return { ok: false, error: `未知类别 ${category}` };
     const { version } = PRESETS[category];
     const rules = rulesOfLevel('balanced', category);
-    this.getRules()[category] = { customized: false, presetVersionApplied: version, rules };
-    return this.commit('config.rules.updated', {
+    const next = this.engine.snapshot();
+    next.getData()[category] = { customized: false, presetVersionApplied: version, rules };
+    return this.commit(next, 'config.rules.updated', {
       ruleCategory: category,
       resetToPreset: true,
       presetVersion: version,
     });
   }
 
-  /** A change that can't be written stays in force until the application ends. */
-  private commit(eventType: string, detail: object): Changed {
-    const revision = ++this.getRules().orderedRulesRevision;
-    this.rulesFile.write(this.getRules());
+  /** A change counts once it is written. */
+  private commit(next: RuleEngine, eventType: string, detail: object): Changed {
+    const revision = ++next.getData().orderedRulesRevision;
+    this.rulesFile.write(next.getData());
+    this.readEngine = next;
     this.auditRecord({ category: 'config', eventType, decision: 'info', detail: { ...detail, revision } });
     this.changed.emit();
     return { ok: true, revision };
@@ -137,17 +168,17 @@ export class SecurityConfig {
   }
 
   saveToolControl(next: unknown): { ok: true } | { ok: false; error: string } {
-    const before = this.toolControl;
     const after = normalizeToolControl(next);
     const required = after.disabledBuiltin.find((name) => REQUIRED_TOOLS.includes(name));
     if (required) return { ok: false, error: `工具 ${required} 是 Agent 基本运转所需，不能禁用` };
-    this.toolControl = after;
+    let before: ToolControl;
     try {
+      before = this.toolControl;
       this.toolFile.write(after);
     } catch (error) {
-      this.toolControl = before;
       return { ok: false, error: `写入失败：${errorMessage(error)}` };
     }
+    this.readControl = after;
     const detail = {
       disabledBuiltinCount: after.disabledBuiltin.length,
       disabledMcpServers: Object.keys(after.disabledMcp).length,
@@ -159,12 +190,16 @@ export class SecurityConfig {
     return { ok: true };
   }
 
+  /** Under whatever name it is known. */
   isBuiltinToolDisabled(name: string): boolean {
-    return this.toolControl.disabledBuiltin.includes(name);
+    const tool = ownToolName(name);
+    const control = orNull(() => this.toolControl);
+    return control ? control.disabledBuiltin.includes(tool) : !REQUIRED_TOOLS.includes(tool);
   }
 
   isMcpToolDisabled(serverName: string, toolName: string): boolean {
-    const tools = this.toolControl.disabledMcp[serverName.toLowerCase()] ?? [];
+    const control = orNull(() => this.toolControl);
+    const tools = control ? (control.disabledMcp[serverName.toLowerCase()] ?? []) : ['*'];
     return tools.includes('*') || tools.includes(toolName.toLowerCase());
   }
 
@@ -174,12 +209,11 @@ export class SecurityConfig {
   }
 }
 
-function readOrNothing(file: JsonFile): unknown {
+function orNull<T>(read: () => T): T | null {
   try {
-    return file.read();
-  } catch (error) {
-    console.warn('[SecurityConfig] 文件暂时无法读取:', file.path, errorMessage(error));
-    return undefined;
+    return read();
+  } catch {
+    return null;
   }
 }
 
@@ -192,5 +226,5 @@ function normalizeToolControl(value: unknown): ToolControl {
   for (const [server, tools] of Object.entries(recordOf(disabledMcp))) {
     if (Array.isArray(tools)) byServer[server.toLowerCase()] = texts(tools).map((name) => name.toLowerCase());
   }
-  return { disabledBuiltin: texts(disabledBuiltin), disabledMcp: byServer };
+  return { disabledBuiltin: [...new Set(texts(disabledBuiltin).map(ownToolName))], disabledMcp: byServer };
 }

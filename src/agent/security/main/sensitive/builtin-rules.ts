@@ -1,8 +1,8 @@
 import type { SensitiveRule } from '../../../../shell/bridge/shared/types';
+import { BANK_CARD, ID_CARD, MOBILE_PHONE } from '../../shared/personal-numbers';
 
 export const BUILTIN_PREFIX = 'sr-builtin-';
 
-const YEAR_MONTH_DAY = '(?:18|19|20)\\d{2}(?:0[1-9]|1[0-2])(?:0[1-9]|[12]\\d|3[01])';
 /** Vendors' prefixes begin a word. In escaped text the letter of "\n" can stand before them. */
 const KEY_START = '(?:(?<![\\w-])|(?<=\\\\[a-z]))';
 const KEYS = [
@@ -36,11 +36,11 @@ const rule = (id: string, name: string, pattern: string, enabled = true): Sensit
   source: 'builtin',
 });
 
-/** Their order decides between hits of the same place. Longer numbers, such as times in milliseconds, are none of them. */
+/** Their order decides between hits of the same place. */
 export const BUILTIN_RULES: readonly SensitiveRule[] = [
-  rule('id-card', '身份证号', `(?<!\\d)[1-9]\\d{5}${YEAR_MONTH_DAY}\\d{3}[\\dXx](?!\\d)`),
-  rule('phone', '手机号', '(?:(?<!\\d)|(?<=(?<!\\d)(?:86|0086)))1[3-9]\\d{9}(?!\\d)'),
-  rule('bank-card', '银行卡号', '(?<!\\w)62\\d{14,17}(?!\\w)'),
+  rule('id-card', '身份证号', ID_CARD),
+  rule('phone', '手机号', MOBILE_PHONE),
+  rule('bank-card', '银行卡号', BANK_CARD),
   rule('email', '邮箱地址', '[\\w.%+-]+@[a-zA-Z\\d.-]+\\.[a-zA-Z]{2,}', false),
   rule('api-key', 'API 密钥', `${KEY_START}(?:${KEYS.join('|')})|${AWS_SECRET}|${PRIVATE_KEY}`),
 ];

@@ -1,4 +1,5 @@
 import type { SensitiveRule } from '../../../../shell/bridge/shared/types';
+import { GAP } from '../../shared/personal-numbers';
 import type { Span } from './patterns';
 
 /** A place in a text that is kept from the model. */
@@ -33,8 +34,13 @@ export function foldCase(text: string): string {
   });
 }
 
-/** Every place of a word in a text; both in lower case. */
+/** Every place of a word in a text; both in lower case. A long number counts however its digits are grouped. */
 export function placesOf(word: string, text: string): Span[] {
+  const plain = word.replace(/(?<=\d)[ \u00A0-](?=\d)/g, '');
+  if (/\d{7}/.test(plain)) {
+    const source = plain.replace(/[^\p{L}\d\s]/gu, '\\$&').replace(/(?<=\d)(?=\d)/g, GAP);
+    return [...text.matchAll(new RegExp(source, 'g'))].map(({ 0: found, index }) => [index, index + found.length]);
+  }
   const spans: Span[] = [];
   for (let at = word ? text.indexOf(word) : -1; at >= 0; at = text.indexOf(word, at + word.length)) {
     spans.push([at, at + word.length]);

@@ -80,12 +80,52 @@ test('words and vault entries are found in any case and width, in their place', 
     ok: true,
     id: expect.stringMatching(/^ve-[\da-f]{12}$/),
   });
-  guard.saveEntry('blank', '空', '  ');
+  expect(guard.saveEntry('blank', '空', '  ')).toMatchObject({ ok: false });
   const text = 'İİ ELM STREET\n  hunter2 ｈｕｎｔｅｒ２';
   expect(await mask(open(), text)).toBe('İİ [[SEC:0001]]\n  [[SEC:0002]] [[SEC:0003]]');
   const stored =
     readFileSync(join(userData, 'security', 'vault.bin'), 'utf8') + JSON.stringify([audited, guard.listEntries()]);
   expect(stored).not.toMatch(/hunter/i);
+});
+
+test.each([
+  ['138 1234 5678 或 138-1234-5678，+86 138 1234 5678。', '[[SEC:0001]] 或 [[SEC:0002]]，+86 [[SEC:0001]]。'],
+  ['6222 0212 3456 7890 123', '[[SEC:0001]]'],
+  ['110105 19491231 002X', '[[SEC:0001]]'],
+  ['共 15234567890.00 元，0.15234567890，a15234567890，15234567890b 和 3e15234567890f', null],
+  ['发到 15234567890.', '发到 [[SEC:0001]].'],
+  ['"a\\n15234567890"', '"a\\n[[SEC:0001]]"'],
+])('numbers are told from others by what touches them: %s', async (text, sent) =>
+  expect(await mask(open(), text)).toBe(sent ?? text),
+);
+
+test('what the user lets pass is sent as it is, in whatever groups its digits stand; a registered secret is not', async () => {
+  const guard = open();
+  guard.saveUserRule(rule('own', { keywords: [PHONE], decision: 'allow_plaintext' }));
+  guard.saveUserRule(rule('office', { capability: 'regex', pattern: '139\\d{8}', decision: 'allow_plaintext' }));
+  const text = `${PHONE}，138 0013 8000，13900000000，13700000000`;
+  expect(await mask(guard, text)).toBe(text.replace('13700000000', '[[SEC:0001]]'));
+  guard.saveEntry(null, '暗号', `${PHONE} `);
+  expect(await mask(guard, text)).toBe('[[SEC:0001]]，[[SEC:0002]]，13900000000，[[SEC:0003]]');
+});
+
+test.each([
+  ['合同号：[A-Z]{2}\\d{4}', '合同号：AB1234，合同号:AB1235', '[[SEC:0001]]，[[SEC:0002]]'],
+  ['（内部）.{2}', '（内部）资料，内部资料', '[[SEC:0001]]，内部资料'],
+  ['/^客户\\p{Script=Han}+/u', '名单\n客户李雷\n老客户韩梅梅', '名单\n[[SEC:0001]]\n老客户韩梅梅'],
+  ['[：；]密\\-码', ':密-码', '[[SEC:0001]]'],
+])('the own pattern %s finds what a person means', async (pattern, text, sent) => {
+  const guard = open();
+  expect(guard.saveUserRule(rule('own', { capability: 'regex', pattern }))).toEqual({ ok: true });
+  expect(await mask(guard, text)).toBe(sent);
+});
+
+test('an entry that cannot be decrypted any more says so', () => {
+  open().saveEntry('old', '旧', 'hunter2');
+  const decrypt = (): string => {
+    throw new Error('other computer');
+  };
+  expect(open({ cipher: { ...cipher, decrypt } }).listEntries()).toEqual([{ id: 'old', name: '旧', isIdle: true }]);
 });
 
 test('of hits that overlap the earliest and longest counts; decisions differ by rule', async () => {
@@ -131,7 +171,7 @@ test('what cannot be searched is not sent, and nothing is written over', async (
   expect(() => blind.setEnabled(false)).toThrow('EISDIR');
 });
 
-test('a change that the disk refuses is told, and holds until the application ends', async () => {
+test('a change that the disk refuses is told, and changes nothing', async () => {
   const guard = open();
   guard.saveEntry('old', '旧', 'hunter2');
   for (const name of ['sensitive-rules.json', 'vault.bin']) {
@@ -144,9 +184,9 @@ test('a change that the disk refuses is told, and holds until the application en
     () => guard.deleteEntry('old'),
   ];
   for (const change of changes) expect(change).toThrow();
-  expect(await mask(guard, 'elm swordfish hunter2')).toBe('[[SEC:0001]] [[SEC:0002]] hunter2');
+  expect(await mask(guard, 'elm swordfish hunter2')).toBe('elm swordfish [[SEC:0001]]');
   expect(() => guard.setEnabled(false)).toThrow();
-  expect(guard.enabled).toBe(false);
+  expect([guard.enabled, guard.listEntries()]).toEqual([true, [{ id: 'old', name: '旧' }]]);
 });
 
 test('damaged files are set aside and told; rules that are none are dropped', async () => {

@@ -43,6 +43,8 @@ export interface SensitiveGuardOptions {
   auditRecord?: (fields: AuditFields) => void;
   /** Hears of a damaged file that was set aside. */
   onDamaged?: (aside: string) => void;
+  /** Hears of a file that can't be read just now. */
+  onUnreadable?: (path: string) => void;
   /** Searches for the user's own patterns beside the main process. */
   findPatterns?: (search: PatternSearch) => Promise<Span[][][]>;
 }
@@ -90,13 +92,14 @@ export class SensitiveGuard {
   private entries: VaultEntry[] = [];
 
   constructor(options: SensitiveGuardOptions) {
-    const { userData, cipher, auditRecord = () => {}, onDamaged = () => {}, findPatterns = findInWorker } = options;
+    const { userData, cipher, auditRecord = () => {}, findPatterns = findInWorker } = options;
+    const { onDamaged = () => {}, onUnreadable } = options;
     if (typeof userData !== 'string') throw new Error('[SensitiveGuard] userData 必填');
     this.cipher = cipher;
     this.auditRecord = auditRecord;
     this.findPatterns = findPatterns;
-    this.rulesFile = new JsonFile(join(userData, 'security', 'sensitive-rules.json'), { onDamaged });
-    this.vaultFile = new JsonFile(join(userData, 'security', 'vault.bin'), { onDamaged });
+    this.rulesFile = new JsonFile(join(userData, 'security', 'sensitive-rules.json'), { onDamaged, onUnreadable });
+    this.vaultFile = new JsonFile(join(userData, 'security', 'vault.bin'), { onDamaged, onUnreadable });
     try {
       this.load();
     } catch (error) {
@@ -174,16 +177,18 @@ export class SensitiveGuard {
     return { ok: true };
   }
 
-  /** A change that can't be written stays in force until the application ends, as with all rules. */
+  /** A change counts once it is written. */
   private saveRules(rules: SensitiveRule[], enabled = this.isOn): void {
+    this.rulesFile.write({ version: 1, enabled, rules });
     this.userRules = rules;
     this.isOn = enabled;
-    this.rulesFile.write({ version: 1, enabled, rules });
   }
 
-  listEntries(): { id: string; name: string }[] {
+  /** `isIdle`: it protects nothing, since it can't be decrypted any more. */
+  listEntries(): { id: string; name: string; isIdle?: true }[] {
     this.load();
-    return this.entries.map(({ id, name }) => ({ id, name }));
+    const open = new Set(this.openVault(() => {}).map(({ source }) => source.ruleId));
+    return this.entries.map(({ id, name }) => ({ id, name, ...(!open.has(`vault:${id}`) && { isIdle: true }) }));
   }
 
   /** The plain text is encrypted before anything is kept, and never given back. */
@@ -193,7 +198,7 @@ export class SensitiveGuard {
     plaintext: string,
   ): { ok: true; id: string } | { ok: false; error: string } {
     this.load();
-    if (!name || typeof plaintext !== 'string' || !plaintext) return { ok: false, error: 'name 与明文必填' };
+    if (!name || typeof plaintext !== 'string' || !plaintext.trim()) return { ok: false, error: 'name 与明文必填' };
     if (!this.cipher) throw new Error('[SensitiveGuard] 未注入 cipher，无法加密保存');
     const entry = {
       id: id || `ve-${randomBytes(6).toString('hex')}`,
@@ -219,8 +224,8 @@ export class SensitiveGuard {
   }
 
   private saveVault(entries: VaultEntry[]): void {
-    this.entries = entries;
     this.vaultFile.write({ version: 1, entries });
+    this.entries = entries;
   }
 
   async preview(text: string): Promise<string> {
@@ -252,16 +257,20 @@ export class SensitiveGuard {
     return texts.map((text, at) => {
       const plain = normalized[at]!;
       const folded = keywords.length + secrets.length > 0 ? foldCase(plain) : '';
+      const placesOfRule = (rule: SensitiveRule): Span[] =>
+        rule.capability === 'regex'
+          ? (own[at]?.[patterns.indexOf(rule)] ?? [])
+          : wordsOf(rule).flatMap((word) => placesOf(word, folded));
+      const allowed = rules.filter(isAllowing).flatMap(placesOfRule);
+      const isAllowed = ([start, end]: Span): boolean => allowed.some(([from, to]) => from <= start && end <= to);
       const spans: [Source, Span[]][] = [
         ...BUILTIN.map(({ rule, pattern }): [Source, Span[]] => [sourceOfRule(rule), spansOf(pattern, plain)]),
-        ...rules.map((rule): [Source, Span[]] => [
-          sourceOfRule(rule),
-          rule.capability === 'regex'
-            ? (own[at]?.[patterns.indexOf(rule)] ?? [])
-            : wordsOf(rule).flatMap((word) => placesOf(word, folded)),
-        ]),
-        ...secrets.map(({ source, word }): [Source, Span[]] => [source, placesOf(word, folded)]),
-      ];
+        ...rules
+          .filter((rule) => !isAllowing(rule))
+          .map((rule): [Source, Span[]] => [sourceOfRule(rule), placesOfRule(rule)]),
+      ].map(([source, places]) => [source, places.filter((place) => !isAllowed(place))]);
+      // What was registered as a secret stays one.
+      spans.push(...secrets.map(({ source, word }): [Source, Span[]] => [source, placesOf(word, folded)]));
       const hits = spans.flatMap(([source, places]) =>
         places.map(([start, end]): SensitiveHit => ({ ...source, start, end, plaintext: text.slice(start, end) })),
       );
@@ -273,11 +282,9 @@ export class SensitiveGuard {
   private openVault(onClosed: (entryId: string) => void): { source: Source; word: string }[] {
     return this.entries.flatMap(({ id, name, ciphertext }) => {
       try {
-        const word = foldCase(normalizeForDetect(this.cipher!.decrypt(ciphertext)));
-        // One of blanks alone would fit in every indented line.
-        return word.trim()
-          ? [{ source: { ruleId: `vault:${id}`, name: name || '敏感条目', kind: 'entry' }, word }]
-          : [];
+        // Blanks are pasted along, and one of blanks alone would fit in every indented line.
+        const word = foldCase(normalizeForDetect(this.cipher!.decrypt(ciphertext))).trim();
+        return word ? [{ source: { ruleId: `vault:${id}`, name: name || '敏感条目', kind: 'entry' }, word }] : [];
       } catch {
         onClosed(id);
         return [];
@@ -361,8 +368,10 @@ export class SensitiveGuard {
   }
 }
 
-const isDetecting = ({ enabled, decision, capability }: SensitiveRule): boolean =>
-  enabled !== false && decision !== 'allow_plaintext' && (capability === 'regex' || capability === 'keyword');
+const isAllowing = ({ decision }: SensitiveRule): boolean => decision === 'allow_plaintext';
+
+const isDetecting = ({ enabled, capability }: SensitiveRule): boolean =>
+  enabled !== false && (capability === 'regex' || capability === 'keyword');
 
 const isUserId = (id: unknown): id is string => typeof id === 'string' && id !== '' && !id.startsWith(BUILTIN_PREFIX);
 

@@ -1,5 +1,5 @@
 import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { agentContext, toolContext } from '../../../../../../e2e/harness/agent-run';
@@ -206,7 +206,8 @@ test("the user's rules for files reach the CLI, which reads its folder without a
     'Edit(//d/taxes/**)',
   ]);
   expect(ask).toContain('Read(//**/.npmrc)');
-  expect(ask.slice(0, 3)).toEqual(['Read(~/notes/**)', 'Read(//projects/draft.md)', 'Edit(~/notes/**)']);
+  const notes = `${rulePath(homedir())}/notes/**`;
+  expect(ask.slice(0, 3)).toEqual([`Read(${notes})`, 'Read(//projects/draft.md)', `Edit(${notes})`]);
 });
 
 test('without its permissions the CLI does not start', () => {

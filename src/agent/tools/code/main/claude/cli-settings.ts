@@ -5,12 +5,14 @@ import { errorMessage } from '../../../../../base/data/shared/objects';
 import { speaksAnthropic } from '../../../../../chat/models/shared/model-request';
 import type { SecurityRule } from '../../../../../shell/bridge/shared/types';
 import { guardFromContext } from '../../../../security/main/path-guard';
-import { getRulesSnapshot } from '../../../../security/main/security';
+import { placesOfRule } from '../../../../security/main/rules/meaning';
+import { getConfig, getRulesSnapshot } from '../../../../security/main/security';
 import { SECRET_PLACES } from '../../../../security/shared/secret-files';
 import type { ToolContext } from '../../../main/context';
 
 /** What the CLI does without asking. Pages are asked for one by one, since the user's network rules apply to them. */
 const ALLOWED = ['Read', 'Glob', 'Grep', 'LS', 'TodoWrite', 'WebSearch'];
+const CLI_TOOLS = [...ALLOWED, 'Bash', 'Write', 'Edit', 'MultiEdit', 'NotebookEdit', 'WebFetch', 'Task'];
 const SECRET_DATA = [
   'storage.key*',
   'mcp-config.json',
@@ -45,28 +47,27 @@ function filePermissions(rules: readonly SecurityRule[]): Permissions {
     for (const { enabled, op = 'any', action, matcher } of rules) {
       if (!enabled || (op !== 'any' && op !== operation)) continue;
       if (action !== 'deny') list = permissions.ask;
-      const pattern = action === 'allow' ? null : cliPattern(matcher);
-      if (pattern) list.push(`${tool}(${pattern})`);
+      if (action !== 'allow') list.push(...placesOfRule(matcher).map((place) => `${tool}(${cliPattern(place)})`));
     }
   }
   return permissions;
 }
 
-/** "**" crosses folders only between slashes there. null: the pattern fits no absolute path. */
-function cliPattern(matcher: string): string | null {
-  const glob = matcher
+/** "**" crosses folders only between slashes there. */
+function cliPattern(place: string): string {
+  const glob = place
     .replaceAll('\\', '/')
+    .replace(/^\*\*\/+/, '**/')
     .replace(/^\*\*(?=[^/])/, '**/*')
     .replace(/(?<=[^/])\*\*$/, '*');
-  if (glob.startsWith('~/')) return glob;
-  if (glob.startsWith('**')) return `//${glob}`;
-  return /^(?:\/|[a-z]:)/i.test(glob) ? rulePath(glob) : null;
+  return glob.startsWith('**') ? `//${glob}` : rulePath(glob);
 }
 
 export function cliPermissions(context: ToolContext): Permissions & { allow: string[] } {
   const { appDataDir } = context;
   const { deny, ask } = filePermissions(getRulesSnapshot()?.getData().file.rules ?? []);
   const { refused, login, maybe } = SECRET_PLACES;
+  const switchedOff = CLI_TOOLS.filter((tool) => getConfig()?.isBuiltinToolDisabled(tool));
   const reads = (places: readonly string[]): string[] => places.map((place) => `Read(//**/${place})`);
   const blocked = [
     ...guardFromContext(context).blockedDirs.map((folder) => `${rulePath(folder)}/**`),
@@ -77,7 +78,7 @@ export function cliPermissions(context: ToolContext): Permissions & { allow: str
     allow: ALLOWED,
     ask: [...ask, ...reads(maybe)],
     // Its searches only leave out what is denied. Who needs a login can have it shown by a command, which asks.
-    deny: [...blocked.flatMap((path) => [`Read(${path})`, `Edit(${path})`]), ...reads(login), ...deny],
+    deny: [...switchedOff, ...blocked.flatMap((path) => [`Read(${path})`, `Edit(${path})`]), ...reads(login), ...deny],
   };
 }
 
