@@ -1,3 +1,4 @@
+import { limitedAnswer } from '../../agent/tools/main/limited-result';
 import { type Job, serveJobs } from '../../base/process/main/job-server';
 
 /** A thread reads the code of a job when that is first asked for. */
@@ -5,6 +6,12 @@ const later =
   <Exports>(load: () => Promise<Exports>, name: keyof Exports): Job =>
   async (data) =>
     ((await load())[name] as Job)(data);
+
+/** One whose answer is a tool's result. */
+const answering =
+  <Exports>(load: () => Promise<Exports>, name: keyof Exports): Job =>
+  async (data) =>
+    limitedAnswer(await later(load, name)(data));
 
 /** What `runJob` runs beside the main process, by the names that it is asked for. */
 const JOBS: Record<string, Job> = {
@@ -14,8 +21,11 @@ const JOBS: Record<string, Job> = {
   'audit-export': later(() => import('../../agent/security/main/ledger/jobs'), 'exportAudit'),
   'audit-rebuild': later(() => import('../../agent/security/main/ledger/jobs'), 'planRebuild'),
   'audit-search': later(() => import('../../agent/security/main/ledger/jobs'), 'searchAudit'),
-  'code-review': later(() => import('../../agent/tools/code/main/review/review-job'), 'reviewCode'),
-  dependencies: later(() => import('../../agent/tools/code/main/dependencies/dependencies-job'), 'analyzeDependencies'),
+  'code-review': answering(() => import('../../agent/tools/code/main/review/review-job'), 'reviewCode'),
+  dependencies: answering(
+    () => import('../../agent/tools/code/main/dependencies/dependencies-job'),
+    'analyzeDependencies',
+  ),
   diagnostics: later(() => import('../../agent/tasks/main/diagnostics/collect'), 'collectDiagnostics'),
   'compare-files': later(() => import('../../agent/tools/files/main/compare'), 'compareFiles'),
   'compare-folders': later(() => import('../../agent/tools/files/main/compare'), 'compareFolders'),
@@ -28,7 +38,7 @@ const JOBS: Record<string, Job> = {
   glob: later(() => import('../../agent/tools/files/main/glob-tool'), 'globFiles'),
   grep: later(() => import('../../agent/tools/files/main/grep'), 'grep'),
   'grep-files': later(() => import('../../agent/tools/files/main/grep'), 'grepFiles'),
-  'json-query': later(() => import('../../agent/tools/code/main/json/query'), 'queryFile'),
+  'json-query': answering(() => import('../../agent/tools/code/main/json/query'), 'queryFile'),
   'list-folder': later(() => import('../../agent/tools/files/main/file-list-tool'), 'listFolder'),
   'look-at': later(() => import('../../agent/loop/main/file-history-copies'), 'lookAt'),
   'open-list': later(() => import('../../shell/store/main/open-list'), 'openListFile'),

@@ -14,6 +14,7 @@ import type { ToolContext } from '../../tools/main/context';
 import { fileWriteLock } from '../../tools/main/file-write-lock';
 import { jobList } from '../../tools/main/job-list';
 import type { AgentRuntimeOptions, Runtime } from '../../tools/main/runtime';
+import { seenFiles } from '../../tools/main/seen-files';
 import type { TargetPath } from '../../tools/main/target-paths';
 import { TaskClock } from '../../tools/main/task-clock';
 import { getToolMeta } from '../../tools/shared/tool-meta';
@@ -225,12 +226,15 @@ export class AgentRuntime implements Runtime {
   private makeToolContext(): ToolContext {
     const { options, context, events, ending, clock } = this;
     const { userData } = context;
+    const sessionId = options.sessionId ?? null;
     return {
       workDir: options.workDir,
       appDataDir: userData,
       memoryDir: memoryDirOf(context),
       experienceDir: join(userData, 'experience'),
-      sessionId: options.sessionId ?? null,
+      sessionId,
+      // From now on: what others write meanwhile is news to it.
+      _seenFiles: seenFiles({ sessionId }),
       apiConfig: options.apiConfig,
       store: context.store,
       now: context.now,

@@ -71,6 +71,8 @@ export class Gate {
     const judged = await this.withSecrets(name, args, sent, await this.judge(name, args, targets));
     const { verdict, reading } = judged;
     const command = verdict.action === 'run' && tool?.commandOf?.(tool.coerceArgs(args));
+    const fault = command || verdict.action === 'ask' ? await this.faultOf(name, args, targets) : null;
+    if (fault) return { args, fault, release() {} };
     const refusal = command ? await this.refuseOrAskForCommand(command) : null;
     if (refusal) return { instead: refusal };
     const unwritable = verdict.action === 'refuse' ? null : await this.refusalOfText(name, args, targets);
@@ -108,6 +110,17 @@ export class Gate {
     }
     toolContext.reading = reading;
     return { args, afterword, release };
+  }
+
+  /**
+   * Why nobody needs to be asked about a call: it would fail anyway. Of files that nobody may look into unasked, even that
+   * would tell something.
+   */
+  private async faultOf(name: string, args: JsonRecord, targets: readonly TargetPath[]): Promise<string | null> {
+    const { judge, settings, toolContext } = this.options;
+    const looked = targets.map((target): TargetPath => ({ ...target, operation: 'read' }));
+    const mayLook = judge.verdict('file_read', {}, looked, null, settings()).action === 'run';
+    return (mayLook && (await toolContext.toolRegistry.get(name)?.obstacleTo(args, toolContext))) || null;
   }
 
   /** For tools that ask before they let a program of their own go on. */

@@ -1,7 +1,7 @@
-import { relative, resolve, sep } from 'node:path';
+import { relative, sep } from 'node:path';
 import type { JsonRecord } from '../../../base/data/shared/objects';
 import { trimmed } from '../../../base/data/shared/text';
-import { isPathInside } from '../../../base/files/main/paths';
+import { isPathInside, meantPath } from '../../../base/files/main/paths';
 import type { Risk, RuleCategory, ToolCategory } from '../../../shell/bridge/shared/types';
 import type { SessionGrants } from '../../../shell/store/shared/records';
 import type { FileOperation } from '../../security/shared/command-paths';
@@ -160,7 +160,7 @@ export function classifyOperation(tool: string, args: JsonRecord, state: Operati
 function refuseTwoPaths(call: Call): Verdict | null {
   const { name, args, state } = call;
   const named = [args.path, args.file_path, args.filePath].map(trimmed).filter(Boolean);
-  const paths = new Set(named.map((path) => resolve(state.workDir, path)));
+  const paths = new Set(named.map((path) => meantPath(state.workDir, path)));
   if (name === 'git_diff' || paths.size < 2) return null;
   return call.refuse({
     reason: '参数里给了两个不同的文件路径，请只留下要用的那一个',

@@ -17,7 +17,7 @@ test.each<[string, object | undefined]>([
   ['new.md', undefined],
   ['folder', undefined],
   ['a.png', { amount: '3 B', before: '', after: '\n一\n2\n三' }],
-  ['gbk.txt', { amount: '4 B' }],
+  ['gbk.txt', { amount: '1 行', before: '你好' }],
 ])('what is lost of %s', async (name, lost) => {
   const found = await replacedFile(path(name), '\n一\n2\n三');
   if (lost) expect(found).toMatchObject(lost);

@@ -1,10 +1,9 @@
-import { isUtf8 } from 'node:buffer';
 import { readFile, stat } from 'node:fs/promises';
 import { sizeText } from '../../../base/data/shared/numbers';
 import { linesOf } from '../../../base/data/shared/text';
 import { kindOf } from '../../../base/files/main/entry-kind';
+import { decodeUserText, holdsText } from '../../../base/files/main/user-text';
 import type { ReplacedFile } from '../../../shell/bridge/shared/types';
-import { isBinary } from '../../tools/files/shared/encoding';
 import { diffLines } from '../../workbench/shared/line-diff';
 
 /** What is larger, or can't be read, is told by its size. */
@@ -16,8 +15,9 @@ export async function replacedFile(path: string, content: string): Promise<Repla
   const { size } = await stat(path);
   if (size === 0) return undefined;
   const bytes = size <= MAX_BYTES ? await readFile(path).catch(() => null) : null;
-  if (!bytes || !isUtf8(bytes) || isBinary(bytes)) return { amount: sizeText(size), before: '', after: content };
-  const [old, now] = [linesOf(bytes.toString()), linesOf(content)];
+  const decoded = bytes && holdsText(bytes) ? decodeUserText(bytes) : null;
+  if (!decoded || decoded.strays.size > 0) return { amount: sizeText(size), before: '', after: content };
+  const [old, now] = [linesOf(decoded.text), linesOf(content)];
   const changed = diffLines(old.join('\n'), now.join('\n')).filter(({ before, after }) => before !== after);
   const side = (name: 'before' | 'after'): string => changed.flatMap((row) => row[name] ?? []).join('\n');
   return { amount: `${old.length} 行`, before: side('before'), after: side('after') };

@@ -4,7 +4,7 @@ import type { ModelToolCall } from '../../../chat/models/shared/tool-calls';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import type { ToolContext } from '../../tools/main/context';
 import type { ToolRegistry } from '../../tools/main/registry';
-import type { ToolResult } from '../../tools/main/tool';
+import { failure, type ToolResult } from '../../tools/main/tool';
 import { classify } from '../../tools/shared/error-classifier';
 import { getToolMeta } from '../../tools/shared/tool-meta';
 import type { ChatMessage } from '../shared/messages';
@@ -19,8 +19,12 @@ const UNREADABLE = '参数不是完整的 JSON 对象，请重新给出完整的
 export const INTERRUPTED = '可能执行到一半中断了，也可能还在后台运行，结果未知：先查清有没有生效，再决定要不要重做';
 const NOT_BEGUN = '还没有执行';
 
-/** A call may run, or something takes its place: it was refused, or the user said no. Neither counts as a failure. */
-export type Admission = { args: JsonRecord; afterword?: string; release(): void } | { instead: ToolResult };
+/**
+ * A call may run, or something takes its place: it was refused, or the user said no. Neither counts as a failure. `fault`:
+ * it would fail, and does so without having run.
+ */
+export type Admission =
+  { args: JsonRecord; afterword?: string; fault?: string; release(): void } | { instead: ToolResult };
 
 interface ToolCallsOptions {
   registry: ToolRegistry;
@@ -88,12 +92,14 @@ export class ToolCalls {
     call: ModelToolCall,
     offered: ReadonlySet<string>,
   ): Promise<{ result: unknown; failed: boolean }> {
-    const { admit, mask, signal } = this.options;
-    const { name, args } = call;
-    if (!args) return { result: { success: false, error: UNREADABLE }, failed: true };
+    const { admit, mask, signal, registry } = this.options;
+    const { name } = call;
+    if (!call.args) return { result: { success: false, error: UNREADABLE }, failed: true };
     // Also a tool that the user has switched off.
     if (!offered.has(name))
       return { result: { success: false, error: `Unknown tool: ${name}`, data: null }, failed: false };
+    // Everybody who hears of the call finds its files where the tool does.
+    const args = registry.get(name)?.nameArgs(call.args) ?? call.args;
     // A call that can't even be judged fails alone.
     const admission = await admit(name, args).catch((error): Admission => {
       signal.throwIfAborted();
@@ -103,7 +109,8 @@ export class ToolCalls {
     return this.execute(name, admission);
   }
 
-  private async execute(toolName: string, { args, afterword, release }: Extract<Admission, { args: JsonRecord }>) {
+  private async execute(toolName: string, admission: Extract<Admission, { args: JsonRecord }>) {
+    const { args, afterword, fault, release } = admission;
     const { registry, toolContext, send, mask, signal } = this.options;
     const toolCallId = randomUUID();
     const start = performance.now();
@@ -118,7 +125,10 @@ export class ToolCalls {
       ...(paths.length > 1 && { paths }),
     });
     // A call that is given up may still write: it keeps its files until it has really ended.
-    const ended = registry.execute(toolName, args, toolContext).finally(release);
+    const work = fault
+      ? Promise.resolve(failure(fault, { data: null }))
+      : registry.execute(toolName, args, toolContext);
+    const ended = work.finally(release);
     this.underWay.set(toolCallId, { toolName, ended });
     const outcome = await orAbort(toolName === 'claude_code' ? this.orGiveUp(ended) : ended, signal);
     if (!getToolMeta(toolName)?.parallelSafe) registry.clearCache();

@@ -1,8 +1,7 @@
 import { type Dirent, existsSync, lstatSync, readdirSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { errorMessage } from '../../../base/data/shared/objects';
-import { replaceFileSync } from '../../../base/files/main/atomic';
-import { readBusyFile } from '../../../base/files/main/busy';
+import { changeUserText, readUserText } from '../../../base/files/main/user-text';
 import type { SkillRecord } from '../../../shell/bridge/shared/types';
 import { type HeaderValue, normalizeTags, parseSimpleYaml, splitSkillText, withHeader } from '../shared/skill-text';
 
@@ -39,7 +38,7 @@ function readSkill(path: string): ParsedSkill | null {
   const stamp = [stat.ino, stat.size, stat.mtimeMs, stat.ctimeMs].join(' ');
   const before = known.get(path);
   if (before?.stamp === stamp) return before.skill;
-  const text = readBusyFile(path).toString();
+  const text = readUserText(path) ?? '';
   const skill = text.trim() ? parseSkillText(text, path) : null;
   if (Date.now() - Math.max(stat.mtimeMs, stat.ctimeMs) > SETTLED_MS) known.set(path, { stamp, skill });
   return skill;
@@ -130,5 +129,5 @@ export function updateSkillFrontmatter(
 ): void {
   if (!existsSync(filePath)) throw new Error(`技能文件不存在：${filePath}`);
   const changes = Object.entries(updates).filter(([, value]) => value !== undefined);
-  replaceFileSync(filePath, withHeader(readBusyFile(filePath).toString(), Object.fromEntries(changes)));
+  changeUserText(filePath, (text) => withHeader(text, Object.fromEntries(changes)));
 }

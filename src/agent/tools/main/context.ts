@@ -5,6 +5,7 @@ import type { ReadingLine } from '../../security/main/reading/reading';
 import type { ExecutionPlan } from '../task/main/plan/plan';
 import type { JobList } from './job-list';
 import type { ToolRegistry } from './registry';
+import type { SeenFiles } from './seen-files';
 import type { SubAgentPool } from './sub-agent-pool';
 import type { TargetPath } from './target-paths';
 import type { TaskClock } from './task-clock';
@@ -68,6 +69,7 @@ export interface ToolContext {
 
   // Kept by tools from one call to the next.
   _pathGuard?: unknown;
+  _seenFiles?: SeenFiles;
   _askUserCount?: number;
   _currentPlan?: ExecutionPlan | null;
   /** Of the user's own search service, as it was told. */

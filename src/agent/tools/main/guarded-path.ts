@@ -1,7 +1,7 @@
 import { existsSync, lstatSync } from 'node:fs';
 import { basename, dirname, resolve } from 'node:path';
 import { kindOf } from '../../../base/files/main/entry-kind';
-import { checkNewName } from '../../../base/files/main/paths';
+import { checkNewName, meantPath } from '../../../base/files/main/paths';
 import { resolveRealPath } from '../../../base/files/main/real-path';
 import { guardFromContext } from '../../security/main/path-guard';
 import type { FileOperation } from '../../security/shared/command-paths';
@@ -9,7 +9,7 @@ import type { ToolContext } from './context';
 
 /** The real path that an argument names, whatever lies there. Throws what the model reads when it is out of bounds. */
 export function guardedPlace(context: ToolContext, path: string, operation: FileOperation): string {
-  const place = guardFromContext(context).assert(resolve(context.workDir, path), operation);
+  const place = guardFromContext(context).assert(meantPath(context.workDir, path), operation);
   if (operation === 'write')
     for (let at = place; !existsSync(at) && at !== dirname(at); at = dirname(at)) checkNewName(basename(at));
   return place;
@@ -25,7 +25,7 @@ export function guardedPath(context: ToolContext, path: string, operation: FileO
 /** What is to be deleted or moved: a link itself, not what it names. Never the workspace as a whole. */
 export function guardedEntry(context: ToolContext, path: string): string {
   const { workDir } = context;
-  const named = resolve(workDir, path);
+  const named = meantPath(workDir, path);
   const entry = guardFromContext(context).assertEntry(named, 'delete');
   const isLink = lstatSync(named, { throwIfNoEntry: false })?.isSymbolicLink() && named !== resolve(workDir);
   if (!isLink && resolveRealPath(named) === resolveRealPath(workDir))

@@ -4,6 +4,8 @@ import type { SecurityConfig } from '../../security/main/rules/security-config';
 import { getConfig } from '../../security/main/security';
 import { getToolMeta } from '../shared/tool-meta';
 import type { ToolContext } from './context';
+import { limitedResult } from './limited-result';
+import { seenFiles } from './seen-files';
 import type { ApiTool, Tool, ToolResult } from './tool';
 import { toolUsed } from './tool-used';
 
@@ -48,11 +50,19 @@ export class ToolRegistry {
     const { cacheable, invalidatesCache } = getToolMeta(name) ?? {};
     const kept = cacheable && this.takeKept(resultKey(name, args));
     if (kept) console.info('[ToolRegistry] 缓存命中:', name);
-    const result = kept || (await tool.call(args, context));
+    const result = kept || limitedResult(await this.callNoted(tool, args, context));
     if (result.success !== false) toolUsed.emit(name.toLowerCase(), args);
     if (!kept && cacheable && result.success) this.keep(resultKey(name, args), result);
     if (invalidatesCache && result.success) this.clearCache();
     return result;
+  }
+
+  /** What a program of the agent's changes is no news to it. Sub-agents and the coding CLI work for themselves. */
+  private async callNoted(tool: Tool, args: JsonRecord, context: ToolContext): Promise<ToolResult> {
+    const category = getToolMeta(tool.name)?.category;
+    if (category === 'read' || category === 'external' || category === 'memory') return tool.call(args, context);
+    const endWork = await seenFiles(context).beginWork();
+    return tool.call(args, context).finally(endWork);
   }
 
   clearCache(): void {

@@ -1,8 +1,8 @@
 import { lstat } from 'node:fs/promises';
-import { basename, dirname, join, resolve } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import type { JsonRecord } from '../../../base/data/shared/objects';
 import { entriesBelow } from '../../../base/files/main/folder-entries';
-import { isPathInside } from '../../../base/files/main/paths';
+import { isPathInside, meantPath } from '../../../base/files/main/paths';
 import { NODE_FILES, resolveRealPath } from '../../../base/files/main/real-path';
 import { eachWithBreaks } from '../../../base/process/main/breaks';
 import { guardFromContext, type PathGuard } from '../../security/main/path-guard';
@@ -59,7 +59,7 @@ export async function targetPaths(tool: string, args: JsonRecord, context: ToolC
 export function namedTargets(tool: string, args: JsonRecord, workDir: string): TargetPath[] {
   const target = (name: string, operation: FileOperation): TargetPath[] => {
     const path = args[name];
-    return typeof path === 'string' && path ? [{ path: resolve(workDir, path), operation }] : [];
+    return typeof path === 'string' && path ? [{ path: meantPath(workDir, path), operation }] : [];
   };
   const category = getToolMeta(tool)?.category ?? '';
   if (!['read', 'write', 'delete'].includes(category)) return [];

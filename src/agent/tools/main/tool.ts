@@ -1,4 +1,5 @@
 import { errorMessage, isRecord, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
+import { namedArguments, unknownArgument } from './argument-names';
 import { type ArgumentsOf, coerceArguments, type InputSchema, validateArguments } from './arguments';
 import type { ToolContext } from './context';
 import type { TargetPath } from './target-paths';
@@ -26,6 +27,11 @@ export interface ToolConfig<Schema extends InputSchema = InputSchema> {
   implementation(args: ArgumentsOf<Schema>, context: ToolContext): unknown;
   /** What is wrong with arguments that fit the schema, for the model; null for nothing. Nobody is asked about such a call. */
   faultIn?(args: JsonRecord): string | null;
+  /**
+   * Throws what would make the call fail as things are now, and changes nothing: nobody is asked about such a call. The
+   * implementation finds it out once more.
+   */
+  check?(args: ArgumentsOf<Schema>, context: ToolContext): unknown;
   /** The files that a call touches, where the usual names of its arguments don't tell. These may lack what is required. */
   targets?(args: JsonRecord, context: ToolContext): TargetPath[] | Promise<TargetPath[]>;
   /** The command that a call runs besides: the user is asked as if it were one for the shell. */
@@ -34,6 +40,8 @@ export interface ToolConfig<Schema extends InputSchema = InputSchema> {
   receiver?(context: ToolContext): Promise<string>;
   /** Of a tool from an MCP server: the server as the user named it. */
   mcpServerName?: string;
+  /** The schema names all arguments: others are refused, and other tools' names for them are understood. */
+  isClosed?: boolean;
 }
 
 export interface ApiTool {
@@ -51,11 +59,15 @@ export class Tool {
   readonly commandOf: ToolConfig['commandOf'];
   readonly receiver: ToolConfig['receiver'];
   private readonly faultIn: ToolConfig['faultIn'];
+  private readonly check: ToolConfig['check'];
   readonly mcpServerName: ToolConfig['mcpServerName'];
+  private readonly isClosed: boolean;
 
   constructor(config: ToolConfig) {
     const { name, description, inputSchema = {}, implementation } = config;
     const { targets, commandOf, receiver, faultIn, mcpServerName } = config;
+    this.check = config.check;
+    this.isClosed = config.isClosed === true;
     this.name = name;
     this.description = description;
     this.inputSchema = inputSchema;
@@ -85,12 +97,29 @@ export class Tool {
   }
 
   validateArgs(args: unknown): string | null {
-    return validateArguments(this.inputSchema, args) ?? this.faultIn?.(recordOf(args)) ?? null;
+    const named = this.nameArgs(recordOf(args));
+    const unknown = this.isClosed ? unknownArgument(this.inputSchema, named) : null;
+    return unknown ?? validateArguments(this.inputSchema, named) ?? this.faultIn?.(this.coerceArgs(named)) ?? null;
+  }
+
+  /** Why the call would fail as things are now, or null. */
+  async obstacleTo(args: JsonRecord, context: ToolContext): Promise<string | null> {
+    try {
+      await this.check?.(this.coerceArgs(args), context);
+      return null;
+    } catch (error) {
+      return errorMessage(error);
+    }
+  }
+
+  /** The arguments under the tool's own names for them. */
+  nameArgs(args: JsonRecord): JsonRecord {
+    return this.isClosed ? namedArguments(this.inputSchema, args) : args;
   }
 
   /** The arguments as the implementation gets them. */
   coerceArgs(args: JsonRecord): JsonRecord {
-    return coerceArguments(this.inputSchema, args);
+    return coerceArguments(this.inputSchema, this.nameArgs(args));
   }
 
   /** The tool's entry in a chat-completions request. */
@@ -110,7 +139,8 @@ export function toolClass<const Schema extends InputSchema, Given extends unknow
 ): ToolClass<Given> {
   return class extends Tool {
     constructor(...given: Given) {
-      super((typeof config === 'function' ? config(...given) : config) as unknown as ToolConfig);
+      const made = typeof config === 'function' ? config(...given) : config;
+      super({ ...(made as unknown as ToolConfig), isClosed: true });
     }
   };
 }

@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest';
-import { checkNewName, isPathInside, isSafeFileName, isSameFileAddress, isValidStoreKey, pathOfAddress } from './paths';
+import {
+  checkNewName,
+  isPathInside,
+  isSafeFileName,
+  isSameFileAddress,
+  isValidStoreKey,
+  meantPath,
+  pathOfAddress,
+} from './paths';
 
 test.each([
   [isValidStoreKey, ['aiConfig', 'pet-placard-today-shown', 'com0', 'com10', 'console', 'k'.repeat(128)], true],
@@ -51,4 +59,23 @@ test.each([
   [undefined, '/data', false],
 ])('%s lies inside %s: %s', (target, base, expected) => {
   expect(isPathInside(target, base)).toBe(expected);
+});
+
+test.skipIf(process.platform === 'win32').each([
+  ['~/Desktop/总结.md', '/home/li/Desktop/总结.md'],
+  ['~', '/home/li'],
+  ['$HOME/a.md', '/home/li/a.md'],
+  // biome-ignore lint/suspicious/noTemplateCurlyInString: as a shell reads it
+  ['${HOME}/a.md', '/home/li/a.md'],
+  ['%USERPROFILE%/a.md', '/home/li/a.md'],
+  ['$TMPDIR/a.md', '/tmp/x/a.md'],
+  ['$PWD/a.md', '/w/a.md'],
+  ['/etc/hosts', '/etc/hosts'],
+  ['src/../b', '/w/b'],
+  ['./~/a', '/w/~/a'],
+  ['~$报告.docx', '/w/~$报告.docx'],
+  ['$userId/edit.tsx', '/w/$userId/edit.tsx'],
+  ['app/[id]/page.tsx', '/w/app/[id]/page.tsx'],
+])('%s means %s', (written, meant) => {
+  expect(meantPath('/w', written, '/home/li', { TMPDIR: '/tmp/x', userId: '7' })).toBe(meant);
 });

@@ -1,4 +1,5 @@
-import { resolve, sep } from 'node:path';
+import { homedir } from 'node:os';
+import { isAbsolute, join, resolve, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 /** Names of devices on Windows: no file can have them there. */
@@ -55,6 +56,19 @@ export function pathOfAddress(text: string, windows = process.platform === 'win3
   } catch {
     return text.replace(/^file:\/*/i, '/');
   }
+}
+
+/**
+ * The absolute path that a person or a model means: "~" and variables such as "$HOME" stand for what they do in a shell.
+ * Others begin in `folder`. A file that is really called so is "./~".
+ */
+export function meantPath(folder: string, text: string, home = homedir(), env = process.env): string {
+  const path = pathOfAddress(text);
+  const [start, plain, braced, windows] = /^(?:~|\$(?:env:)?(\w+)|\$\{(\w+)\}|%(\w+)%)(?=[\\/]|$)/i.exec(path) ?? [];
+  if (start === undefined) return resolve(folder, path);
+  const variable = plain ?? braced ?? windows ?? 'HOME';
+  const place = /^(?:home|userprofile)$/i.test(variable) ? home : variable === 'PWD' ? folder : env[variable];
+  return place && isAbsolute(place) ? join(place, path.slice(start.length)) : resolve(folder, path);
 }
 
 /** Whether a path is the base folder or lies below it. */

@@ -51,6 +51,15 @@ export function* linesFromEnd(path: string): Generator<string> {
   }
 }
 
+export function firstBytes(path: string, count: number): Buffer {
+  const file = openSync(path, 'r');
+  try {
+    return readAt(file, 0, count);
+  } finally {
+    closeSync(file);
+  }
+}
+
 export function firstLine(path: string): string {
   const file = openSync(path, 'r');
   try {

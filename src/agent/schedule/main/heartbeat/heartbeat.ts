@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { errorMessage, recordOf } from '../../../../base/data/shared/objects';
 import { timerMs } from '../../../../base/data/shared/timers';
-import { readTextFile } from '../../../../base/files/main/text-file';
+import { readUserText } from '../../../../base/files/main/user-text';
 import type { Log } from '../../../../shell/log/main/log';
 import type { StoreFiles } from '../../../../shell/store/main/store-files';
 import type { HeartbeatRegistry } from '../../../../shell/store/shared/records';
@@ -91,7 +91,7 @@ export class Heartbeat {
     const files = await snapshot(workspace);
     const changes = this.tellChanges(filesOf(deskSnapshot), new Map(files));
     const after: HeartbeatRegistry = { deskSnapshot: files };
-    const text = existsSync(notePath(workspace)) ? readTextFile(notePath(workspace)) : null;
+    const text = readUserText(notePath(workspace));
     const isNew = text !== null && quickHash(text) !== jianHash;
     if (isNew && this.options.isPicked(workspace) && (await this.options.consent.isGiven(workspace, text))) {
       this.options.log.info('[heartbeat] 笺有变化，开始执行');
@@ -125,6 +125,6 @@ function filesOf(stored: unknown): Map<string, string> | null {
 
 /** What the user has written meanwhile is still to be done: then the note counts as it was read. */
 function handledText(workspace: string, read: string): string {
-  const now = readTextFile(notePath(workspace));
+  const now = readUserText(notePath(workspace));
   return now && splitNote(now).instructions === splitNote(read).instructions ? now : read;
 }

@@ -1,8 +1,6 @@
 import { join } from 'node:path';
 import { trimmed } from '../../../../base/data/shared/text';
-import { replaceFileSync } from '../../../../base/files/main/atomic';
-import { resolveRealPath } from '../../../../base/files/main/real-path';
-import { readTextFile } from '../../../../base/files/main/text-file';
+import { changeUserText } from '../../../../base/files/main/user-text';
 
 /** In the workspace's root: what the user wants done, and below it how far that is. */
 export const NOTE_FILE = 'jian.md';
@@ -39,7 +37,6 @@ const withoutMarkers = (text: string): string => text.replace(/<!--(?=\s*\/?exec
 
 /** Puts the report in the place of the last one. What the user has written meanwhile stays; throws when the note can't be read. */
 export function writeNoteStatus(path: string, ran: string, { status, progress, note }: StatusReport): void {
-  const { instructions } = splitNote(readTextFile(path));
   const block = [
     '上次任务快照：',
     '```',
@@ -51,9 +48,7 @@ export function writeNoteStatus(path: string, ran: string, { status, progress, n
     `- 进度：${trimmed(progress) || '无'}`,
     `- 说明：${trimmed(note) || '无'}`,
   ].join('\n');
-  const content = `${instructions}\n\n${START}\n${withoutMarkers(block)}\n${END}\n`;
-  // The user may keep the note elsewhere, with a link to it here.
-  replaceFileSync(resolveRealPath(path) ?? path, content);
+  changeUserText(path, (text) => `${splitNote(text).instructions}\n\n${START}\n${withoutMarkers(block)}\n${END}\n`);
 }
 
 export interface NoteTask {

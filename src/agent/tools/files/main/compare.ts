@@ -2,9 +2,10 @@ import { isUtf8 } from 'node:buffer';
 import { type Dirent, readdirSync, readFileSync, statSync } from 'node:fs';
 import { join, sep } from 'node:path';
 import { kindOf } from '../../../../base/files/main/entry-kind';
+import { shownText } from '../../../../base/files/main/lossless-text';
 import { resolveRealPath } from '../../../../base/files/main/real-path';
+import { decodeUserText } from '../../../../base/files/main/user-text';
 import { PathGuard } from '../../../security/main/path-guard';
-import { withoutMark } from '../shared/encoding';
 import { addContext, computeDiff, type DiffEntry } from '../shared/line-diff';
 import type { SearchRoot } from './walk';
 
@@ -23,7 +24,10 @@ export interface Comparison {
   statOnly: boolean;
 }
 
-const textOf = (bytes: Buffer): string => withoutMark(bytes.toString('utf8'));
+const textOf = (bytes: Buffer): string => {
+  const decoded = decodeUserText(bytes);
+  return decoded ? shownText(decoded) : bytes.toString('utf8');
+};
 
 /** Texts that look the same say nothing about files that are none: two pictures are full of the same marks. */
 function holdSame(left: string, right: string): boolean {

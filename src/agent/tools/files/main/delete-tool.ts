@@ -23,12 +23,10 @@ export const DeleteTool = toolClass({
     },
     required: ['path'],
   },
-  async implementation({ path, recursive, dry_run }, context) {
-    const entry = guardedEntry(context, path);
-    const stats = await lstat(entry).catch(() => null);
-    if (!stats) throw new Error(`路径不存在: ${path}`);
-    const isFolder = stats.isDirectory();
-    if (isFolder && recursive === false) throw new Error('删除目录需要设置 recursive: true');
+  check: found,
+  async implementation(args, context) {
+    const { path, dry_run } = args;
+    const { entry, isFolder } = await found(args, context);
     const type = isFolder ? 'directory' : 'file';
     if (dry_run) {
       const files = isFolder ? await filesBelow(entry) : [entry];
@@ -50,6 +48,18 @@ export const DeleteTool = toolClass({
     return { success: true, path, type, message };
   },
 });
+
+async function found(
+  { path, recursive }: { path: string; recursive?: boolean | null },
+  context: ToolContext,
+): Promise<{ entry: string; isFolder: boolean }> {
+  const entry = guardedEntry(context, path);
+  const stats = await lstat(entry).catch(() => null);
+  if (!stats) throw new Error(`路径不存在: ${path}`);
+  const isFolder = stats.isDirectory();
+  if (isFolder && recursive === false) throw new Error('删除目录需要设置 recursive: true');
+  return { entry, isFolder };
+}
 
 /** For good only where the disk has no trash: what is merely busy stays. Gives whether it lies in the trash. */
 async function remove(path: string, { trash }: ToolContext): Promise<boolean> {

@@ -1,9 +1,10 @@
 import { readFileSync } from 'node:fs';
+import { keepStrays, shownText } from '../../../../base/files/main/lossless-text';
+import { decodeUserText, encodeUserText, holdsText } from '../../../../base/files/main/user-text';
 import { findEditMatch } from '../shared/edit-matchers';
-import { isBinary, looksForeign, mixesEncodings, withoutMark } from '../shared/encoding';
+import { looksForeign, mixesEncodings } from '../shared/encoding';
 import { fitReplacement } from '../shared/replacement';
 import { withSameWords } from '../shared/signs';
-import { decodeLossless, encodeLossless, keepStrays, shownText } from './lossless-text';
 
 const MAX_QUOTED = 200; // characters
 
@@ -31,11 +32,11 @@ const toLf = (text: string): string => text.replaceAll('\r\n', '\n');
 /** A job: works an edit out without writing it. Throws what the model reads. */
 export function planEdit({ path, replaceAll, ...request }: EditRequest): Edit {
   const bytes = readFileSync(path);
-  if (isBinary(bytes)) throw new Error('这是二进制文件，不能作为文本编辑');
-  const decoded = decodeLossless(bytes);
+  if (!holdsText(bytes)) throw new Error('这是二进制文件，不能作为文本编辑');
+  const decoded = decodeUserText(bytes);
   if (!decoded || looksForeign(shownText(decoded))) throw new Error(FOREIGN);
   const { text, strays } = decoded;
-  const inFile = toLf(withoutMark(text));
+  const inFile = toLf(text);
   const shown = shownText({ text: inFile, strays });
   const [oldString, newString] = [toLf(request.oldString), toLf(request.newString)];
   const isNew = (character: string): boolean => character > '\x7F' && !oldString.includes(character);
@@ -67,7 +68,7 @@ export function planEdit({ path, replaceAll, ...request }: EditRequest): Edit {
       ? new Error(`新文本会重复旁边的括号，或丢掉后几行的缩进，没有改动。${ownLines(shown, actualString)}`)
       : notFound(actualString);
 
-  const breaks = new LineBreaks(withoutMark(text));
+  const breaks = new LineBreaks(text);
   let at = 0;
   const written: string[] = [];
   const parts = pieces.map((piece, i) => {
@@ -82,7 +83,7 @@ export function planEdit({ path, replaceAll, ...request }: EditRequest): Edit {
     return kept + replaced;
   });
   return {
-    bytes: encodeLossless({ text: (text.startsWith('\uFEFF') ? '\uFEFF' : '') + written.join(''), strays }),
+    bytes: encodeUserText({ ...decoded, text: written.join('') }),
     oldString: actualString,
     newString: fitting,
     replacements,

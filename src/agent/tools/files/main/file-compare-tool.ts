@@ -1,5 +1,5 @@
 import { stat } from 'node:fs/promises';
-import { resolve } from 'node:path';
+import { meantPath } from '../../../../base/files/main/paths';
 import type { ToolContext } from '../../main/context';
 import { readBeside } from '../../main/read-beside';
 import { toolClass } from '../../main/tool';
@@ -24,7 +24,7 @@ export const FileCompareTool = toolClass({
     required: ['left', 'right'],
   },
   targets: ({ left, right }, { workDir }) =>
-    [left, right].map((path) => ({ path: resolve(workDir, String(path)), operation: 'read' })),
+    [left, right].map((path) => ({ path: meantPath(workDir, String(path)), operation: 'read' })),
   async implementation({ left, right, context_lines, ignore_whitespace, stat_only }, context) {
     const roots = [searchRoot(context, left), searchRoot(context, right)] as const;
     const kinds = [await kindOf(left, roots[0]), await kindOf(right, roots[1])];

@@ -122,7 +122,7 @@ test.each<[string, before: string | Uint8Array, old: string, now: string, error:
   ['blanks', 'a\n\nb', '  ', 'x', '未找到'],
   ['blanks in disguise', 'a\n\nb', '\\n', 'x', '未找到', { replace_all: true }],
   ['a loose match everywhere', '  a', 'a ', 'x', '未找到', { replace_all: true }],
-  ['another encoding', Buffer.from('c4e3bac3cac0bde7', 'hex'), 'a', 'b', '文件可能是非 UTF-8 编码'],
+  ['another encoding', Buffer.from('a7d56b5ca7d56b5ca7d56b5c', 'hex'), 'k', 'b', '文件可能是非 UTF-8 编码'],
   ['an archive', 'a\0b', 'a', 'bb', '二进制文件'],
   ['a new file over one with text', 'a', '', 'b', '无法创建新文件：文件已存在且非空'],
 ])('refuses %s and leaves the file alone', async (_, before, old, now, error, more) => {
@@ -143,16 +143,19 @@ test('stray bytes stay as they were, also in a line that changes', async () => {
   expect(after.toString('latin1')).toBe(before.toString('latin1').replace(' a', ' new a').replace(' b ', ' b2 '));
 });
 
-test('few Chinese characters of another encoding are enough: no new ones are written beside them', async () => {
-  const code = Buffer.concat([
-    Buffer.from('int main; // '),
-    Buffer.from('b3f5cabcbbaf', 'hex'),
-    Buffer.from(' '.repeat(2500)),
-  ]);
-  expect((await edit(code, 'int main;', 'int main; // 入口')).error).toContain('文件可能是非 UTF-8 编码');
-  const { success, after } = await edit(code, 'int main;', 'int end;');
+test('a Chinese text of another encoding keeps it, with the new words in it', async () => {
+  const gbk = (text: string): Buffer => Buffer.from(text, 'latin1');
+  const before = gbk('int main; // \xb3\xf5\xca\xbc\xbb\xaf\r\n');
+  const { after } = await edit(before, 'int main; // 初始化', 'int end; // 世界');
+  expect(after).toEqual(gbk('int end; // \xca\xc0\xbd\xe7\r\n'));
+});
+
+test('beside few characters of an unknown encoding no new ones are written', async () => {
+  const before = Buffer.from(`int main; // caf\xe9${' '.repeat(2500)}`, 'latin1');
+  expect((await edit(before, 'int main;', 'int main; // 入口')).error).toContain('文件可能是非 UTF-8 编码');
+  const { success, after } = await edit(before, 'int main;', 'int end;');
   expect(success).toBe(true);
-  expect(after.toString('latin1')).toBe(code.toString('latin1').replace('main', 'end'));
+  expect(after.toString('latin1')).toBe(before.toString('latin1').replace('main', 'end'));
 });
 
 test('creates a file, and says what it replaced; the old file lies in the backups', async () => {

@@ -5,6 +5,7 @@ import type { ToolContext } from '../../main/context';
 import { guardedPath } from '../../main/guarded-path';
 import { readBeside } from '../../main/read-beside';
 import { toolClass } from '../../main/tool';
+import { refusalOfFormat } from '../shared/document-formats';
 import { backUp } from './back-up';
 import type { Edit, EditRequest } from './edit';
 import { refuseFolderName } from './path-utils';
@@ -31,9 +32,16 @@ export const FileEditTool = toolClass({
     },
     required: ['file_path', 'old_string', 'new_string'],
   },
-  implementation: ({ file_path, old_string, new_string, replace_all }, context) =>
-    editFile(file_path, { oldString: old_string, newString: new_string, replaceAll: replace_all === true }, context),
+  check: planned,
+  implementation: editFile,
 });
+
+interface EditArguments {
+  file_path: string;
+  old_string: string;
+  new_string: string;
+  replace_all?: boolean | null;
+}
 
 const MAX_BLANK_BYTES = 100_000;
 
@@ -41,20 +49,38 @@ const MAX_BLANK_BYTES = 100_000;
 const isBlank = async (path: string): Promise<boolean> =>
   (await stat(path)).size <= MAX_BLANK_BYTES && (await readFile(path, 'utf8')).trim() === '';
 
-async function editFile(filePath: string, request: Omit<EditRequest, 'path'>, context: ToolContext): Promise<object> {
-  const { oldString, newString, replaceAll } = request;
-  refuseFolderName(filePath);
-  const path = guardedPath(context, filePath, 'write');
+/** The file and what becomes of it; no edit for a new one. */
+async function planned(args: EditArguments, context: ToolContext): Promise<{ path: string; edit: Edit | null }> {
+  const { file_path, old_string, new_string, replace_all } = args;
+  refuseFolderName(file_path);
+  const path = guardedPath(context, file_path, 'write');
   const exists = existsSync(path);
-  if (exists) backUp(path, context);
-  if (oldString === '') {
+  if (old_string === '') {
     if (exists && !(await isBlank(path))) throw new Error('无法创建新文件：文件已存在且非空');
-    await writeUserFile(path, newString);
-    return { filePath, oldString, newString, replaceAll: false, message: '已创建新文件' };
+    const refusal = refusalOfFormat(path, new_string);
+    if (refusal) throw new Error(refusal);
+    return { path, edit: null };
   }
-  if (!exists) throw new Error(`文件不存在: ${filePath}`);
-  const { bytes, ...edit } = await readBeside<Edit>('file-edit', { ...request, path }, context);
+  if (!exists) throw new Error(`文件不存在: ${file_path}`);
+  const request: EditRequest = { path, oldString: old_string, newString: new_string, replaceAll: replace_all === true };
+  return { path, edit: await readBeside<Edit>('file-edit', request, context) };
+}
+
+async function editFile(args: EditArguments, context: ToolContext): Promise<object> {
+  const { file_path: filePath, new_string: newString, replace_all } = args;
+  const { path, edit } = await planned(args, context);
+  if (existsSync(path)) backUp(path, context);
+  if (!edit) {
+    await writeUserFile(path, newString);
+    return { filePath, oldString: '', newString, replaceAll: false, message: '已创建新文件' };
+  }
+  const { bytes, ...found } = edit;
   await writeUserFile(path, bytes);
-  const tolerance = edit.matchStrategy === 'exact' ? '' : `（经 ${edit.matchStrategy} 容错匹配）`;
-  return { filePath, replaceAll, ...edit, message: `已替换 ${edit.replacements} 处${tolerance}` };
+  const tolerance = found.matchStrategy === 'exact' ? '' : `（经 ${found.matchStrategy} 容错匹配）`;
+  return {
+    filePath,
+    replaceAll: replace_all === true,
+    ...found,
+    message: `已替换 ${found.replacements} 处${tolerance}`,
+  };
 }

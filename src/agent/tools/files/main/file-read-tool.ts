@@ -2,16 +2,20 @@ import { readFileSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { extname } from 'node:path';
 import { errorMessage } from '../../../../base/data/shared/objects';
+import { shownText } from '../../../../base/files/main/lossless-text';
+import { decodeUserText, holdsText } from '../../../../base/files/main/user-text';
 import type { ToolContext } from '../../main/context';
 import { guardedPath } from '../../main/guarded-path';
 import { readBeside } from '../../main/read-beside';
+import { seenFiles } from '../../main/seen-files';
 import { toolClass } from '../../main/tool';
-import { isBinary, looksForeign, mixesEncodings, withoutMark } from '../shared/encoding';
+import { looksForeign, mixesEncodings } from '../shared/encoding';
 import { extract, isSupported, TooLargeDocument } from './office-extract';
 
 const MB = 1024 * 1024;
 const MAX_BYTES = 10 * MB;
 const PROBE_BYTES = 512;
+const KEPT = ' ⚠️ 此文件是非 UTF-8 编码，内容已正常读出；用文件工具修改时会保持原来的编码';
 const FOREIGN =
   ' ⚠️ 此文件可能是非 UTF-8 编码（如 GBK），内容为乱码，**编辑写回会永久破坏原始内容**，请建议用户先转换为 UTF-8';
 
@@ -47,22 +51,26 @@ async function readDocument(file_path: string, context: ToolContext): Promise<ob
 
   const text = await readBeside<FileText | null>('file-text', path, context);
   if (!text) throw new Error(`二进制文件: ${file_path} 不能作为文本读取。请用 file_stat 查看文件元信息`);
-  const { content, isForeign } = text;
-  const message = `Successfully read ${file_path} (${size} bytes)${isForeign ? FOREIGN : ''}`;
+  const { content, note } = text;
+  seenFiles(context).saw(path, content, stats);
+  const message = `Successfully read ${file_path} (${size} bytes)${note}`;
   return { file_path, content, size, message };
 }
 
 interface FileText {
   content: string;
-  isForeign: boolean;
+  /** On its encoding, or "". */
+  note: string;
 }
 
 /** A job. null for a binary file. */
 export function readFileText(path: string): FileText | null {
   const bytes = readFileSync(path);
-  if (isBinary(bytes.subarray(0, PROBE_BYTES))) return null;
-  const content = withoutMark(bytes.toString('utf8'));
-  return { content, isForeign: looksForeign(content) || mixesEncodings(content) };
+  if (!holdsText(bytes, PROBE_BYTES)) return null;
+  const decoded = decodeUserText(bytes);
+  const content = decoded ? shownText(decoded) : bytes.toString('utf8');
+  if (decoded && decoded.encoding !== 'utf-8') return { content, note: KEPT };
+  return { content, note: looksForeign(content) || mixesEncodings(content) ? FOREIGN : '' };
 }
 
 async function readOffice(file_path: string, path: string, { abortSignal }: ToolContext): Promise<object> {

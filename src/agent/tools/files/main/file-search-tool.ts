@@ -1,9 +1,10 @@
-import { readdirSync } from 'node:fs';
+import { type Dirent, readdirSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { PathGuard } from '../../../security/main/path-guard';
 import { toolClass } from '../../main/tool';
 import { checkedPattern, linePattern } from '../shared/patterns';
-import { fittingLines, inCourse, isSearchable, type SearchCourse, searchedText } from './search';
+import { fileFilter } from './file-filter';
+import { fittingLines, inCourse, isSearchable, type SearchAnswer, type SearchCourse, searchedText } from './search';
 import { searchBeside } from './search-beside';
 import { denialCheck, isPassedEntry, type SearchRoot, searchRoot, walk } from './walk';
 
@@ -44,7 +45,7 @@ export const FileSearchTool = toolClass({
       },
       file_pattern: {
         type: 'string',
-        description: 'File name ending, such as .txt. Empty searches all files.',
+        description: 'File name ending or pattern, such as .txt or *.{js,ts}. Empty searches all files.',
       },
       regex: { type: 'boolean', description: 'Use regex matching, default false' },
       max_results: { type: 'number', description: 'Maximum number of files to return, default 20' },
@@ -61,7 +62,7 @@ export const FileSearchTool = toolClass({
     if (!(await stat(root.folder).catch(() => null))) throw new Error(`Directory not found: ${dir_path}`);
     if (regex) checkedPattern(query, 'i');
     const search: Omit<TextSearch, 'course'> = { root, query, regex, ending, maxResults };
-    const { found: results, note } = await searchBeside<FileMatches[]>('file-search', search, context);
+    const { found: results, note } = await searchBeside<FileMatches>('file-search', search, context);
     if (results.length === 0 && note) throw new Error(`其他文件里没有找到${note}`);
     const isFull = results.length >= maxResults;
     const more = ` — 已达上限 ${maxResults}，可能还有更多，请用更精确的查询词/目录/file_pattern 缩小范围`;
@@ -88,15 +89,23 @@ function lineTest(query: string, regex: boolean): (line: string) => boolean {
 }
 
 /** A job. */
-export function searchFiles({ root, query, regex, ending, maxResults, course }: TextSearch): FileMatches[] {
+export function searchFiles({ root, query, regex, ending, maxResults, course }: TextSearch): SearchAnswer<FileMatches> {
   const fits = lineTest(query, regex);
   const isDenied = denialCheck(root.rules);
   const results: FileMatches[] = [];
+  const tooLarge: string[] = [];
   const entries = readdirSync(root.folder, { withFileTypes: true });
-  const found = walk(root.folder, { guard: new PathGuard(root.guard), passesOver: isPassedEntry, entries });
+  // An ending alone, such as ".txt", is a pattern, too.
+  const filter = ending ? fileFilter(root, /[*?[{/\\!]/.test(ending) ? ending : `*${ending}`) : null;
+  const passesOver = (entry: Dirent): boolean => isPassedEntry(entry) && !filter?.names(entry.name);
+  const found = walk(root.folder, { guard: new PathGuard(root.guard), passesOver, entries });
   for (const { path, below, entry } of inCourse(found, (file) => root.prefix + file.below, course)) {
     if (results.length >= maxResults) break;
-    if (!entry.isFile() || !entry.name.endsWith(ending) || !isSearchable(path)) continue;
+    if (!entry.isFile() || !(filter?.fits(below) ?? true)) continue;
+    if (!isSearchable(path)) {
+      tooLarge.push(root.prefix + below);
+      continue;
+    }
     const lines = searchedText(path).split('\n');
     const matches = fittingLines(lines, query, fits);
     if (matches.length === 0 || isDenied(path)) continue;
@@ -108,5 +117,5 @@ export function searchFiles({ root, query, regex, ending, maxResults, course }: 
       }),
     });
   }
-  return results;
+  return { found: results, tooLarge };
 }

@@ -24,14 +24,12 @@ test('refuses what is missing, too long or out of bounds, and core files that th
   const errorOf = async (args: Record<string, unknown>) => (await call(tool, args)).error;
   expect(await errorOf({ content: 'a' })).toBe('缺少文件路径参数。收到的参数: ["content"]');
   expect(await errorOf({ path: 'new/', content: 'a' })).toContain('写上文件名');
-  expect(await errorOf({ path: 'a' })).toBe('缺少文件内容参数。收到的参数: ["path"]');
+  expect(await errorOf({ path: 'a' })).toBe('缺少文件内容参数。收到的参数: ["file_path"]');
   const content = 'a'.repeat(5 * 1024 * 1024);
   expect(await errorOf({ path: 'a', content })).toBeNull();
   expect(await errorOf({ path: 'a', content: `${content}a` })).toMatch(/^Content too large: 5MB exceeds 5MB limit\./);
   expect(await errorOf({ path: `${root}/a`, content: '' })).toContain('拒绝写入');
-  expect(await errorOf({ path: 'Package.json', content: '{}', forceWrite: true })).toContain(
-    '项目关键文件（Package.json）',
-  );
+  expect(await errorOf({ path: 'Package.json', content: '{}' })).toContain('项目关键文件（Package.json）');
   context.forceWrite = true;
   expect(await errorOf({ path: 'package.json', content: '{}' })).toBeNull();
 });

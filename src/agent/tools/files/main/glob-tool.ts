@@ -1,9 +1,11 @@
 import { stat } from 'node:fs/promises';
+import type { JsonRecord } from '../../../../base/data/shared/objects';
 import { PathGuard } from '../../../security/main/path-guard';
 import { readBeside } from '../../main/read-beside';
+import { namedTargets } from '../../main/target-paths';
 import { toolClass } from '../../main/tool';
-import { pathGlob } from '../shared/patterns';
-import { isPassedFolder, type SearchRoot, searchRoot, slashed, walk } from './walk';
+import { fileFilter, splitWhole } from './file-filter';
+import { isPassedFolder, type SearchRoot, searchRoot, walk } from './walk';
 
 const MAX_FILES = 200;
 
@@ -22,12 +24,15 @@ export const GlobTool = toolClass({
     },
     required: ['pattern'],
   },
-  async implementation({ pattern, ...args }, context) {
+  targets: (args, { workDir }) => namedTargets('glob', { path: placeOf(args, workDir).path }, workDir),
+  async implementation(args, context) {
     const start = performance.now();
-    const path = args.path ?? '.';
+    const { pattern } = args;
+    const place = placeOf(args, context.workDir);
+    const path = place.path ?? '.';
     const root = searchRoot(context, path);
     if (!(await stat(root.folder).catch(() => null))) throw new Error(`目录不存在: ${path}`);
-    const found = await readBeside<string[]>('glob', { root, pattern }, context);
+    const found = await readBeside<string[]>('glob', { root, pattern: place.pattern }, context);
     const filenames = found.sort(byFolder);
     const truncated = filenames.length >= MAX_FILES;
     const message = truncated
@@ -43,15 +48,22 @@ const { compare } = new Intl.Collator('zh-CN');
 /** What lies in folders first. */
 const byFolder = (a: string, b: string): number => Number(b.includes('/')) - Number(a.includes('/')) || compare(a, b);
 
+/** A pattern may name the folder itself. */
+function placeOf({ path, pattern }: JsonRecord, workDir: string): { path?: string; pattern: string } {
+  const whole = path ? null : splitWhole(workDir, String(pattern));
+  return whole
+    ? { path: whole.folder, pattern: `/${whole.pattern}` }
+    : { ...(path ? { path: String(path) } : {}), pattern: String(pattern) };
+}
+
 /** A job. */
 export function globFiles({ root, pattern }: { root: SearchRoot; pattern: string }): string[] {
-  const expression = pathGlob(slashed(pattern).replace(/^\.\//, ''));
+  const filter = fileFilter(root, pattern);
   const files: string[] = [];
   const passesOver = (entry: Parameters<typeof isPassedFolder>[0]): boolean =>
-    entry.isDirectory() && isPassedFolder(entry);
+    entry.isDirectory() && isPassedFolder(entry) && !filter.names(entry.name);
   for (const { below, entry } of walk(root.folder, { guard: new PathGuard(root.guard), passesOver })) {
-    const path = root.prefix + below;
-    if (entry.isFile() && (expression.test(path) || expression.test(entry.name))) files.push(path);
+    if (entry.isFile() && filter.fits(below)) files.push(root.prefix + below);
     if (files.length === MAX_FILES) break;
   }
   return files;

@@ -14,14 +14,16 @@ const { add, data, call } = workspace({
   '.env': 'alpha',
   '.netrc': 'password alpha',
   '.npmrc': 'token=alpha',
-  'big.log': `alpha${' '.repeat(1024 * 1024)}`,
+  'big.log': `alpha${' '.repeat(50 * 1024 * 1024)}`,
+  'photo.jpg': Buffer.from('alpha\0alpha'),
+  'gbk.csv': Buffer.from('616c706861bac3cac0bde7', 'hex'),
 });
 
 test.each<[string, object, object]>([
   [
-    'names files, without secrets, dependencies and large ones',
+    'names files, also in other encodings, without secrets, dependencies and pictures, and says what was too large',
     { pattern: 'alpha' },
-    { numFiles: 4, truncated: false, content: expect.stringMatching(/^找到 4 个文件:\n/) },
+    { numFiles: 5, truncated: true, content: expect.stringMatching(/^找到 5 个文件（big.log 太大/) },
   ],
   ['counts lines', { pattern: '^alpha', path: 'a.ts', output_mode: 'count' }, { content: 'a.ts:1', numMatches: 1 }],
   [
@@ -46,7 +48,7 @@ test.each<[string, object, object]>([
     { numLines: 1, truncated: true },
   ],
   ['searches a large file that is named', { pattern: 'alpha', path: 'big.log' }, { filenames: ['big.log'] }],
-  ['says when there is nothing', { pattern: 'beta' }, { content: '未找到匹配文件', truncated: false }],
+  ['says when there is nothing', { pattern: 'beta', glob: '*.ts' }, { content: '未找到匹配文件', truncated: false }],
 ])('%s', async (_, args, result) => {
   expect(await data(tool, { ...args })).toMatchObject(result);
 });

@@ -4,6 +4,7 @@ import { readBeside } from '../../main/read-beside';
 import { toolClass } from '../../main/tool';
 import { checkedPattern } from '../shared/patterns';
 import { type FileHits, type GrepCandidates, type GrepSearch, MAX_FOUND_CHARS } from './grep';
+import type { SearchAnswer } from './search';
 import { searchBeside } from './search-beside';
 import { searchRoot } from './walk';
 
@@ -85,7 +86,10 @@ async function searchAll(
   context: ToolContext,
 ): Promise<{ hits: FileHits[]; note: string }> {
   // One that was named may take its time.
-  if (search.isNamed) return { hits: await readBeside('grep', { files, ...search }, context), note: '' };
+  if (search.isNamed) {
+    const { found } = await readBeside<SearchAnswer<FileHits>>('grep', { files, ...search }, context);
+    return { hits: found, note: '' };
+  }
   const isOver = new AbortController();
   const abortSignal = AbortSignal.any([context.abortSignal, isOver.signal]);
   const parts = Array.from({ length: Math.ceil(files.length / FILES_A_JOB) }, (_, i) =>
@@ -93,7 +97,7 @@ async function searchAll(
   );
   try {
     const all = await Promise.all(
-      parts.map((part) => searchBeside<FileHits[]>('grep', { ...search, files: part }, { abortSignal })),
+      parts.map((part) => searchBeside<FileHits>('grep', { ...search, files: part }, { abortSignal })),
     );
     return { hits: all.flatMap(({ found }) => found), note: all.map(({ note }) => note).join('') };
   } finally {

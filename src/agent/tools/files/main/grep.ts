@@ -1,8 +1,10 @@
 import { statSync } from 'node:fs';
 import { PathGuard } from '../../../security/main/path-guard';
-import { linePattern, pathGlob } from '../shared/patterns';
-import { fittingLines, inCourse, isSearchable, type SearchCourse, searchedText } from './search';
-import { denialCheck, type Found, isPassedFolder, type SearchRoot, slashed, walk } from './walk';
+import type { NameFilter } from '../shared/name-filter';
+import { linePattern } from '../shared/patterns';
+import { fileFilter } from './file-filter';
+import { fittingLines, inCourse, isSearchable, type SearchAnswer, type SearchCourse, searchedText } from './search';
+import { denialCheck, type Found, isPassedFolder, type SearchRoot, walk } from './walk';
 
 const MAX_FILES = 5000;
 const MAX_NAMED_BYTES = 200 * 1024 * 1024;
@@ -53,12 +55,12 @@ export function grepFiles({ root, filter }: { root: SearchRoot; filter: GrepFilt
     if (stats.size > MAX_NAMED_BYTES) throw new Error('文件超过 200MB，无法搜索');
     return { files: [{ path: folder, shown: prefix.slice(0, -1) }], isCut: false, isNamed: true };
   }
-  let files: GrepCandidates['files'] = [];
-  const fits = fileFilter(filter, prefix);
-  const passesOver = (entry: Found['entry']): boolean => entry.isDirectory() && isPassedFolder(entry);
+  const files: GrepCandidates['files'] = [];
+  const name = filter.glob.trim() ? fileFilter(root, filter.glob) : null;
+  const fits = filterBoth(name, filter.type);
+  const passesOver = (entry: Found['entry']): boolean =>
+    entry.isDirectory() && isPassedFolder(entry) && !name?.names(entry.name);
   for (const found of walk(folder, { guard: new PathGuard(root.guard), passesOver })) {
-    // Sizes are looked up beside the search itself, and here only where they decide.
-    if (files.length > MAX_FILES) files = files.filter(({ path }) => isSearchable(path));
     if (files.length > MAX_FILES) return { files, isCut: true, isNamed: false };
     const { path, below, entry } = found;
     if (entry.isFile() && fits(found)) files.push({ path, shown: prefix + below });
@@ -66,13 +68,9 @@ export function grepFiles({ root, filter }: { root: SearchRoot; filter: GrepFilt
   return { files, isCut: false, isNamed: false };
 }
 
-function fileFilter({ type, ...filter }: GrepFilter, prefix: string): (found: Found) => boolean {
-  const glob = slashed(filter.glob);
-  const name = glob ? pathGlob(glob) : null;
+function filterBoth(name: NameFilter | null, type: string): (found: Found) => boolean {
   const ending = FILE_TYPES.get(type.toLowerCase());
-  return ({ entry, below }) =>
-    (!name || name.test(entry.name) || (glob.includes('/') && name.test(prefix + below))) &&
-    (!ending || ending.test(entry.name));
+  return ({ entry, below }) => (name?.fits(below) ?? true) && (ending?.test(entry.name) ?? true);
 }
 
 export interface GrepSearch extends Pick<GrepCandidates, 'files' | 'isNamed'> {
@@ -97,16 +95,29 @@ export interface FileHits {
 const PLAIN_PATTERN = /^(?:[^\\^$.*+?()[\]{}]|\\[^\w\s])+$/;
 
 /** A job. */
-export function grep({ files, isNamed, pattern, flags, limit, content, rules, course }: GrepSearch): FileHits[] {
+export function grep({
+  files,
+  isNamed,
+  pattern,
+  flags,
+  limit,
+  content,
+  rules,
+  course,
+}: GrepSearch): SearchAnswer<FileHits> {
   const expression = linePattern(pattern, flags);
   const isDenied = denialCheck(rules);
   const isPlain = PLAIN_PATTERN.test(pattern);
   const hits: FileHits[] = [];
+  const tooLarge: string[] = [];
   let results = 0;
   let chars = 0;
   for (const { path, shown } of course ? inCourse(files, (file) => file.shown, course) : files) {
     if (results >= limit || chars > MAX_FOUND_CHARS) break;
-    if (!isNamed && !isSearchable(path)) continue;
+    if (!isNamed && !isSearchable(path)) {
+      tooLarge.push(shown);
+      continue;
+    }
     const text = searchedText(path);
     if (isPlain && !expression.test(text)) continue;
     const lines = text.split('\n');
@@ -121,7 +132,7 @@ export function grep({ files, isNamed, pattern, flags, limit, content, rules, co
     hits.push({ path: shown, count: matches.length, blocks });
     results += content ? blocks.length : 1;
   }
-  return hits;
+  return { found: hits, tooLarge };
 }
 
 function blockAround(

@@ -5,6 +5,7 @@ import { workspace } from '../../../../../e2e/harness/tool-run';
 import { FileListTool } from './file-list-tool';
 import { FileSearchTool } from './file-search-tool';
 import { GlobTool } from './glob-tool';
+import { GrepTool } from './grep-tool';
 
 test('file_list gives each folder with what it holds, and follows no links', async () => {
   const { data, call, path } = workspace({ 'src/a/b.ts': '日记', 'src/.git/c': '', 'src/dist/d': '', 'src/.env': '' });
@@ -54,10 +55,29 @@ test.each([
   ['.*', ['.gitignore']],
   ['a[1].*', ['a[1].md']],
   ['*.rs', []],
+  // What a pattern names itself is no dependency or build result to pass over.
+  ['target/*.py', ['target/a.py']],
+  ['.hidden/**', ['.hidden/a.py']],
+  ['src', ['src/a.md', 'src/a/c.txt', 'src/b.py', 'src/x/y/b.txt']],
+  [tree.path('src/*.md'), ['src/a.md']],
   // As the system writes it.
   [join('src', '*.md'), ['src/a.md']],
 ])('glob finds %s', async (pattern, filenames) => {
   expect(await tree.data(new GlobTool(), { pattern })).toMatchObject({ filenames, truncated: false });
+});
+
+test('a path in a pattern counts from the folder that is searched, also in a search of texts', async () => {
+  const { data, add, root } = workspace({ 'src/comp/a.tsx': 'TODO', 'src/b.tsx': 'TODO', 'dist/a.js': 'TODO' });
+  const glob = new GlobTool();
+  expect(await data(glob, { path: 'src', pattern: 'comp/*.tsx' })).toMatchObject({ filenames: ['src/comp/a.tsx'] });
+  expect(await data(new GrepTool(), { path: 'src', pattern: 'TODO', glob: 'comp/*.tsx' })).toMatchObject({
+    filenames: ['src/comp/a.tsx'],
+  });
+  expect(await data(new GrepTool(), { pattern: 'TODO', glob: 'dist/*.js' })).toMatchObject({ numFiles: 1 });
+  const found = { total_files_found: 2 };
+  expect(await data(new FileSearchTool(), { query: 'todo', file_pattern: '*.tsx' })).toMatchObject(found);
+  add('../other/c.md', '');
+  expect(await data(glob, { pattern: `${root}/other/*.md` })).toMatchObject({ filenames: ['../other/c.md'] });
 });
 
 test('glob looks in a folder by the paths of the workspace, and stops at 200 files', async () => {

@@ -1,5 +1,6 @@
 import { mkdir, stat } from 'node:fs/promises';
 import { errorMessage } from '../../../../base/data/shared/objects';
+import type { ToolContext } from '../../main/context';
 import { guardedPlace } from '../../main/guarded-path';
 import { toolClass } from '../../main/tool';
 
@@ -14,12 +15,11 @@ export const MkdirTool = toolClass({
     },
     required: ['path'],
   },
+  check: found,
   async implementation({ path, ...options }, context) {
     const recursive = options.recursive !== false;
-    const folder = guardedPlace(context, path, 'write');
-    const stats = await stat(folder).catch(() => null);
-    if (stats?.isDirectory()) return { success: true, path, already_exists: true, message: `目录已存在: ${path}` };
-    if (stats) throw new Error(`路径已存在且不是目录: ${path}`);
+    const { folder, isThere } = await found({ path }, context);
+    if (isThere) return { success: true, path, already_exists: true, message: `目录已存在: ${path}` };
     await mkdir(folder, { recursive }).catch((error: NodeJS.ErrnoException) => {
       throw new Error(
         error.code === 'ENOENT' && !recursive
@@ -30,3 +30,10 @@ export const MkdirTool = toolClass({
     return { success: true, path, created: true, message: `已创建目录: ${path}` };
   },
 });
+
+async function found({ path }: { path: string }, context: ToolContext): Promise<{ folder: string; isThere: boolean }> {
+  const folder = guardedPlace(context, path, 'write');
+  const stats = await stat(folder).catch(() => null);
+  if (stats && !stats.isDirectory()) throw new Error(`路径已存在且不是目录: ${path}`);
+  return { folder, isThere: stats !== null };
+}

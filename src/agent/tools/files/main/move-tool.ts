@@ -1,9 +1,11 @@
 import { existsSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
-import { basename, dirname, join, resolve } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { kindOf } from '../../../../base/files/main/entry-kind';
 import { isThere } from '../../../../base/files/main/is-there';
 import { moveEntry } from '../../../../base/files/main/move-entry';
+import { meantPath } from '../../../../base/files/main/paths';
+import type { ToolContext } from '../../main/context';
 import { guardedEntry, guardedPlace } from '../../main/guarded-path';
 import { namedTargets } from '../../main/target-paths';
 import { toolClass } from '../../main/tool';
@@ -29,16 +31,12 @@ export const MoveTool = toolClass({
     const place = source && destination ? placeFor(String(source), String(destination), workDir) : destination;
     return namedTargets('file_move', { source, destination: place }, workDir);
   },
-  async implementation({ source, create_dirs, ...args }, context) {
-    const destination = placeFor(source, args.destination, context.workDir);
-    const from = guardedEntry(context, source);
-    const to = guardedPlace(context, destination, 'write');
-    if (!(await isThere(from))) throw new Error(`源路径不存在: ${source}`);
-    if (await isThere(to)) throw new Error(`目标路径已存在: ${destination}（拒绝覆盖，请先删除或换一个目标路径）`);
+  check: found,
+  async implementation(args, context) {
+    const { source } = args;
+    const { from, to, destination } = await found(args, context);
     const folder = dirname(to);
-    if (create_dirs !== false) await mkdir(folder, { recursive: true });
-    else if (!existsSync(folder))
-      throw new Error(`目标目录不存在: ${dirname(destination)}（设置 create_dirs: true 可自动创建）`);
+    await mkdir(folder, { recursive: true });
     await moveEntry(from, to);
     const operation = dirname(from) === folder ? '重命名' : '移动';
     const message = `已${operation}: ${source} → ${destination}`;
@@ -46,9 +44,23 @@ export const MoveTool = toolClass({
   },
 });
 
+async function found(
+  { source, create_dirs, ...args }: { source: string; destination: string; create_dirs?: boolean | null },
+  context: ToolContext,
+): Promise<{ from: string; to: string; destination: string }> {
+  const destination = placeFor(source, args.destination, context.workDir);
+  const from = guardedEntry(context, source);
+  const to = guardedPlace(context, destination, 'write');
+  if (!(await isThere(from))) throw new Error(`源路径不存在: ${source}`);
+  if (await isThere(to)) throw new Error(`目标路径已存在: ${destination}（拒绝覆盖，请先删除或换一个目标路径）`);
+  if (create_dirs === false && !existsSync(dirname(to)))
+    throw new Error(`目标目录不存在: ${dirname(destination)}（设置 create_dirs: true 可自动创建）`);
+  return { from, to, destination };
+}
+
 /** What is moved into a folder keeps its name. Only a folder itself can become one that isn't there yet. */
 function placeFor(source: string, destination: string, workDir: string): string {
-  const from = resolve(workDir, source);
-  const isRenamed = kindOf(from) === 'folder' && !existsSync(resolve(workDir, destination));
+  const from = meantPath(workDir, source);
+  const isRenamed = kindOf(from) === 'folder' && !existsSync(meantPath(workDir, destination));
   return namesFolder(destination) && !isRenamed ? join(destination, basename(from)) : destination;
 }

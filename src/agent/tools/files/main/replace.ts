@@ -1,8 +1,8 @@
-import { isUtf8 } from 'node:buffer';
 import { readFileSync, statSync } from 'node:fs';
+import { decodeUserText, encodeUserText, holdsText } from '../../../../base/files/main/user-text';
 import { PathGuard } from '../../../security/main/path-guard';
-import { isBinary } from '../shared/encoding';
-import { compilePattern, nameGlob, namesCr } from '../shared/patterns';
+import { compilePattern, namesCr } from '../shared/patterns';
+import { fileFilter } from './file-filter';
 import { denialCheck, type Found, type SearchRoot, walk } from './walk';
 
 const MAX_BYTES = 10 * 1024 * 1024;
@@ -39,19 +39,21 @@ const expressionOf = ({ pattern, global }: Replacement): RegExp => compilePatter
 interface EditableText {
   /** Its lines end in LF, as in the patterns and replacements of models. */
   text: string;
-  /** As the file has them. */
-  putBack(text: string): string;
+  /** The bytes of the file with another text. */
+  encode(text: string): Uint8Array;
 }
 
 /** null for what a replacement would destroy. One that is about CR itself, and files that mix breaks, are left as they are. */
 function editableText(path: string, { pattern, replace }: Replacement): EditableText | null {
   if (statSync(path).size > MAX_BYTES) return null;
   const bytes = readFileSync(path);
-  if (!isUtf8(bytes) || isBinary(bytes)) return null;
-  const text = bytes.toString('utf8');
+  const decoded = holdsText(bytes) ? decodeUserText(bytes) : null;
+  if (!decoded || decoded.strays.size > 0) return null;
+  const { text } = decoded;
+  const encode = (replaced: string): Uint8Array => encodeUserText({ ...decoded, text: replaced });
   const hasCr = text.includes('\r\n') && !/(?<!\r)\n/.test(text) && !namesCr(pattern) && !replace.includes('\r');
-  if (!hasCr) return { text, putBack: (replaced) => replaced };
-  return { text: text.replaceAll('\r\n', '\n'), putBack: (replaced) => replaced.replaceAll('\n', '\r\n') };
+  if (!hasCr) return { text, encode };
+  return { text: text.replaceAll('\r\n', '\n'), encode: (replaced) => encode(replaced.replaceAll('\n', '\r\n')) };
 }
 
 function findMatches(expression: RegExp, text: string): { matches: number; sample: string } {
@@ -65,14 +67,14 @@ function findMatches(expression: RegExp, text: string): { matches: number; sampl
 export function replaceText({ path, ...request }: Replacement & { path: string }): ReplacedText | null {
   const editable = editableText(path, request);
   if (!editable) return null;
-  const { text, putBack } = editable;
+  const { text, encode } = editable;
   const expression = expressionOf(request);
   const { matches } = findMatches(expression, text);
   const replaced = matches > 0 ? text.replace(expression, request.replace) : text;
   const changes = changedLines(text, replaced);
   return {
     matches,
-    bytes: Buffer.from(putBack(replaced)),
+    bytes: encode(replaced),
     changed: changes.length,
     changes: changes.slice(0, MAX_PREVIEW),
   };
@@ -94,11 +96,13 @@ export function findInFolder({
   ...request
 }: Replacement & { root: SearchRoot; filePattern: string }): FolderMatches {
   const found: FolderMatches = { scanned: 0, leftAlone: 0, files: [] };
-  const [expression, name, isDenied] = [expressionOf(request), nameGlob(filePattern), denialCheck(root.rules)];
+  const [expression, isDenied] = [expressionOf(request), denialCheck(root.rules)];
+  const filter = fileFilter(root, filePattern, { matchesCase: true });
   const guard = new PathGuard(root.guard);
-  const passesOver = ({ name }: Found['entry']): boolean => name.startsWith('.') || name === 'node_modules';
+  const passesOver = ({ name }: Found['entry']): boolean =>
+    (name.startsWith('.') || name === 'node_modules') && !filter.names(name);
   for (const { path, below, entry } of walk(root.folder, { guard, passesOver })) {
-    if (!entry.isFile() || !name.test(entry.name)) continue;
+    if (!entry.isFile() || !filter.fits(below)) continue;
     if (!guard.check(path, 'write').allowed || isDenied(path)) continue;
     found.scanned++;
     const editable = editableText(path, request);

@@ -6,7 +6,7 @@ import { SearchReplaceTool } from './search-replace-tool';
 const tool = new SearchReplaceTool();
 
 test.each<[string, before: string, args: object, after: string]>([
-  ['a literal text', 'a.b axb', { search: 'a.b', replace: '$&! $1' }, 'a.b! $1 axb'],
+  ['a literal text by one', 'a.b axb', { search: 'a.b', replace: "$& $' $$ $1" }, "$& $' $$ $1 axb"],
   [
     'an expression with groups',
     'k1=v1 k2=v2',

@@ -45,13 +45,26 @@ export const SearchReplaceTool = toolClass({
     required: ['search'],
   },
   targets,
+  check: placeOf,
   implementation(args, context) {
     const replacement = replacementOf(args);
-    if (args.directory) return replaceInDirectory(args, replacement, context);
-    if (!args.path) throw new Error('需要指定 path 或 directory 参数');
-    return replaceInFile(args, replacement, context);
+    const path = placeOf(args, context);
+    return args.directory
+      ? replaceInDirectory(args, replacement, context)
+      : replaceInFile(args, path, replacement, context);
   },
 });
+
+/** Throws for a call that can find nothing. */
+function placeOf(args: JsonRecord, context: ToolContext): string {
+  const { pattern } = replacementOf(args);
+  if (!pattern) throw new Error('search 是空的，没有说要找什么');
+  const place = args.directory || args.path;
+  if (!place) throw new Error('需要指定 path 或 directory 参数');
+  const path = guardedPath(context, String(place), 'write');
+  if (!existsSync(path)) throw new Error(`${args.directory ? '目录' : '文件'}不存在: ${place}`);
+  return path;
+}
 
 const onlyLooks = (args: JsonRecord): boolean => args.count_only === true || args.dry_run === true;
 
@@ -76,13 +89,18 @@ function replacementOf({ search, regex, global, replace }: JsonRecord): Replacem
   } catch (error) {
     throw new Error(`正则表达式错误: ${errorMessage(error)}`);
   }
-  return { pattern, global: global !== false, replace: String(replace ?? '') };
+  const text = String(replace ?? '');
+  // Without an expression the text is meant as it stands.
+  return { pattern, global: global !== false, replace: regex === true ? text : text.replaceAll('$', '$$$$') };
 }
 
-async function replaceInFile(args: JsonRecord, replacement: Replacement, context: ToolContext): Promise<object> {
+async function replaceInFile(
+  args: JsonRecord,
+  path: string,
+  replacement: Replacement,
+  context: ToolContext,
+): Promise<object> {
   const file = String(args.path);
-  const path = guardedPath(context, file, 'write');
-  if (!existsSync(path)) throw new Error(`文件不存在: ${file}`);
   const replaced = await readBeside<ReplacedText | null>('replace-text', { ...replacement, path }, context);
   if (!replaced) throw new Error(`${file} ${LEFT_ALONE}`);
   const { matches, bytes, changed, changes } = replaced;
@@ -101,7 +119,6 @@ async function findInDirectory(
   context: ToolContext,
 ): Promise<FolderMatches> {
   const directory = String(args.directory);
-  if (!existsSync(guardedPath(context, directory, 'write'))) throw new Error(`目录不存在: ${directory}`);
   const root = searchRoot(context, directory);
   const filePattern = String(args.file_pattern || '*');
   return readBeside('replace-find', { ...replacement, root, filePattern }, context);

@@ -1,15 +1,29 @@
 import { readFileSync, statSync } from 'node:fs';
-import { withoutMark } from '../shared/encoding';
+import { shownText } from '../../../../base/files/main/lossless-text';
+import { firstBytes } from '../../../../base/files/main/text-file';
+import { decodeUserText, holdsText } from '../../../../base/files/main/user-text';
 import { namesCr } from '../shared/patterns';
 
-const MAX_SEARCHED_BYTES = 1024 * 1024;
+const MAX_SEARCHED_BYTES = 50 * 1024 * 1024;
+const PROBE_BYTES = 8192;
+const FIRST_BYTES = 64 * 1024;
+/** Only files that are no text have such characters beside others that nobody can read. */
+// biome-ignore lint/suspicious/noControlCharactersInRegex: these tell text from other bytes
+const CONTROLS = /[\0-\x08\x0E-\x1A\x1C-\x1F]/;
 
+/** Whether a file is small enough to be read among many. */
 export function isSearchable(path: string): boolean {
   try {
     return statSync(path).size <= MAX_SEARCHED_BYTES;
   } catch {
     return false;
   }
+}
+
+/** What a search gives: also the files that it has left out, since nobody reads so large ones among many. */
+export interface SearchAnswer<Found> {
+  found: Found[];
+  tooLarge: string[];
 }
 
 /** Tells outside where a search is, and what to leave out. */
@@ -36,10 +50,14 @@ export function* inCourse<File>(
   }
 }
 
-/** "" for a file that can't be read. */
+/** "" for a file that can't be read, and for pictures, archives and the like. */
 export function searchedText(path: string): string {
   try {
-    return withoutMark(readFileSync(path, 'utf8'));
+    const first = firstBytes(path, FIRST_BYTES);
+    if (!holdsText(first, PROBE_BYTES)) return '';
+    const decoded = decodeUserText(first.length < FIRST_BYTES ? first : readFileSync(path));
+    const isText = decoded && (decoded.strays.size === 0 || !CONTROLS.test(decoded.text.slice(0, PROBE_BYTES)));
+    return isText ? shownText(decoded) : '';
   } catch {
     return '';
   }

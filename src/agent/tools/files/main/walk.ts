@@ -1,6 +1,7 @@
 import type { Dirent } from 'node:fs';
-import { join, relative, resolve, sep } from 'node:path';
+import { join, relative, sep } from 'node:path';
 import { entriesOf } from '../../../../base/files/main/folder-entries';
+import { meantPath } from '../../../../base/files/main/paths';
 import type { RulesData } from '../../../../shell/bridge/shared/types';
 import { keepsLogin } from '../../../security/main/login-files';
 import type { PathGuard, PathGuardOptions } from '../../../security/main/path-guard';
@@ -23,7 +24,7 @@ export interface SearchRoot {
 export function searchRoot(context: ToolContext, path: string, guarded = guardedPath): SearchRoot {
   const { workDir, appDataDir } = context;
   const { resourcesPath } = process as { resourcesPath?: string };
-  const below = slashed(relative(workDir, resolve(workDir, path)));
+  const below = slashed(relative(workDir, meantPath(workDir, path)));
   return {
     folder: guarded(context, path, 'read'),
     prefix: below && `${below}/`,

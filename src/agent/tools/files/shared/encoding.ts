@@ -17,8 +17,3 @@ export function mixesEncodings(text: string): boolean {
   if (marks > 0) for (const _ of text.matchAll(/[^\0-\x7F\uFFFD]/gu)) if (++others * 2 > marks) return false;
   return marks > 0;
 }
-
-/** Archives of plain texts are valid UTF-8, and have such bytes between them. */
-export const isBinary = (bytes: Uint8Array): boolean => bytes.includes(0);
-
-export const withoutMark = (text: string): string => (text.startsWith('\uFEFF') ? text.slice(1) : text);

@@ -1,8 +1,8 @@
-import { resolve } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { clamp } from '../../../../base/data/shared/numbers';
 import { errorMessage, type JsonRecord } from '../../../../base/data/shared/objects';
 import { trimmed } from '../../../../base/data/shared/text';
+import { meantPath } from '../../../../base/files/main/paths';
 import type { ToolContext } from '../../main/context';
 import { failure, type ToolResult, toolClass } from '../../main/tool';
 import { lineFault } from './shell-command';
@@ -19,7 +19,7 @@ const DESCRIPTION = `操作会停下来等人回答的程序：安装时的 y/n�
 【注意】spawn 和 write 会请用户确认；5 分钟没用的会话会自动关闭；最多同时开 3 个会话；read 只给上次之后的新输出。
 【何时用】用户要安装需要确认的东西、运行要交互的命令或走一遍向导时；bash 提示命令需要交互输入时。`;
 
-const folderOf = (cwd: unknown, workDir: string): string => resolve(workDir, trimmed(cwd));
+const folderOf = (cwd: unknown, workDir: string): string => meantPath(workDir, trimmed(cwd));
 const nameOf = (sessionId: unknown): string => String(sessionId ?? '（未指定）');
 
 /** Drives programs that stop half-way and wait for an answer. */

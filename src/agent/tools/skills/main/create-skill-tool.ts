@@ -1,5 +1,5 @@
-import { replaceFileSync } from '../../../../base/files/main/atomic';
 import { RESERVED_NAME } from '../../../../base/files/main/paths';
+import { changeUserText } from '../../../../base/files/main/user-text';
 import { SkillLibrary } from '../../../skills/main/skill-library';
 import type { ToolContext } from '../../main/context';
 import { toolClass } from '../../main/tool';
@@ -42,7 +42,7 @@ export const CreateSkillTool = toolClass({
     if (refusal) throw new Error(refusal);
     const content = checkedContent(args.content);
     const path = skillFile(name, content, context);
-    replaceFileSync(path, content);
+    changeUserText(path, () => content);
     return {
       skill_name: name,
       path,

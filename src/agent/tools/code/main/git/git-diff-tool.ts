@@ -1,5 +1,6 @@
-import { join, resolve } from 'node:path';
+import { join } from 'node:path';
 import { errorMessage, type JsonRecord } from '../../../../../base/data/shared/objects';
+import { meantPath } from '../../../../../base/files/main/paths';
 import { holdsLogin } from '../../../../security/main/login-files';
 import { guardFromContext } from '../../../../security/main/path-guard';
 import { getRulesSnapshot } from '../../../../security/main/security';
@@ -41,8 +42,8 @@ export const GitDiffTool = toolClass({
     },
   },
   targets({ path, file_path: file }, { workDir }) {
-    const folder = resolve(workDir, String(path || ''));
-    return [{ path: file ? resolve(folder, String(file)) : folder, operation: 'read' }];
+    const folder = meantPath(workDir, String(path || ''));
+    return [{ path: file ? meantPath(folder, String(file)) : folder, operation: 'read' }];
   },
   implementation: async (args, context) => {
     const path = String(args.path || '.');

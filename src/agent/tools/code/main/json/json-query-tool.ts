@@ -1,4 +1,4 @@
-import { resolve } from 'node:path';
+import { meantPath } from '../../../../../base/files/main/paths';
 import { guardedPath } from '../../../main/guarded-path';
 import { readBeside } from '../../../main/read-beside';
 import { toolClass } from '../../../main/tool';
@@ -44,7 +44,7 @@ export const JsonQueryTool = toolClass({
   },
   targets({ source }, { workDir }) {
     const text = String(source ?? '');
-    return isInline(text) ? [] : [{ path: resolve(workDir, text), operation: 'read' }];
+    return isInline(text) ? [] : [{ path: meantPath(workDir, text), operation: 'read' }];
   },
   implementation({ source, ...query }, context) {
     if (isInline(source)) return queryText(source, query as JsonQuery);

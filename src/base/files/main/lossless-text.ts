@@ -4,7 +4,7 @@ import { isUtf8 } from 'node:buffer';
  * A decoded file in which every byte sequence that is no UTF-8 stands as one private mark: a lone low surrogate, which
  * no text decodes to. Written back, the marks become the bytes that they stood for.
  */
-interface LosslessText {
+export interface LosslessText {
   text: string;
   strays: ReadonlyMap<string, Buffer>;
 }

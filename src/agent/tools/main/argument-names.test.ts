@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import { workspace } from '../../../../e2e/harness/tool-run';
+import { TASK_TOOLS } from '../../tasks/main/task-tools';
+
+const tools = new Map(TASK_TOOLS.map((TaskTool) => new TaskTool()).map((tool) => [tool.name, tool]));
+
+test.each<[string, object, object]>([
+  ['file_list', { path: 'src' }, { dir_path: 'src' }],
+  ['file_read', { path: 'a' }, { file_path: 'a' }],
+  ['file_read', { filePath: 'a' }, { file_path: 'a' }],
+  ['glob', { glob: '*.js', dir_path: 'src' }, { pattern: '*.js', path: 'src' }],
+  ['grep', { query: 'x', include: '*.js', '-i': true }, { pattern: 'x', glob: '*.js', case_insensitive: true }],
+  ['file_search', { pattern: 'x', path: 'src', glob: '*.js' }, { query: 'x', dir_path: 'src', file_pattern: '*.js' }],
+  [
+    'search_replace',
+    { search: 'a', pattern: '*.js', folder: '.' },
+    { search: 'a', file_pattern: '*.js', directory: '.' },
+  ],
+  ['search_replace', { old_string: 'a', new_string: 'b', file_path: 'c' }, { search: 'a', replace: 'b', path: 'c' }],
+  ['file_move', { from: 'a', to: 'b' }, { source: 'a', destination: 'b' }],
+  ['file_edit', { path: 'a', search: 'b', replace: 'c' }, { file_path: 'a', old_string: 'b', new_string: 'c' }],
+  ['json_query', { file_path: 'a.json', path: 'b' }, { source: 'a.json', path: 'b' }],
+])('%s understands %j', (name, given, named) => {
+  const tool = tools.get(name)!;
+  expect(tool.nameArgs({ ...given })).toEqual(named);
+  expect(tool.validateArgs(given)).toBeNull();
+});
+
+test('what nobody understands, or what says two things, is refused before anything happens', async () => {
+  const { call } = workspace({ 'src/a.js': '' });
+  const errorOf = async (name: string, args: object) => (await call(tools.get(name)!, { ...args })).error;
+  expect(await errorOf('file_list', { depth: 2 })).toBe(
+    'Unknown parameter "depth". This tool knows: dir_path, recursive',
+  );
+  expect(await errorOf('file_list', { path: 'src', dir_path: '.' })).toContain('mean the same here but differ');
+  expect(await errorOf('file_list', { path: 'src', dir_path: 'src', depth: null })).toBeNull();
+});

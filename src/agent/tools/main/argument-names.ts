@@ -1,0 +1,62 @@
+import { isRecord, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
+import type { InputSchema } from './arguments';
+
+/**
+ * What tools call the same thing, here and wherever else models have learned their names. Of the names that a tool has, the
+ * first in a row is meant.
+ */
+const SAME = [
+  'file_path source path dir_path directory file filename file_name',
+  'dir_path directory path file_path dir folder folder_path',
+  'cwd work_dir working_directory workdir',
+  'pattern query search regex_pattern search_query old_string',
+  'glob file_pattern pattern include include_pattern',
+  'head_limit max_results num_results limit max_count',
+  'case_insensitive ignore_case -i',
+  'line_numbers -n',
+  'context -C',
+  'context_before -B',
+  'context_after -A',
+  'old_string search old_text old_str',
+  'new_string replace new_text new_str replacement',
+  'content text contents file_text',
+  'source from src source_path old_path',
+  'destination to dest dst target destination_path new_path',
+  'command cmd',
+  'skill_name skill name',
+].map((row) => row.split(' '));
+
+/** "filePath" is "file_path". */
+const plain = (name: string): string => (name.startsWith('-') ? name : name.replace(/[_-]/g, '').toLowerCase());
+
+/** The names that a tool has for what is called so elsewhere, the closest first. */
+function meantNames(name: string, known: readonly string[]): string[] {
+  const same = (other: string): boolean => plain(other) === plain(name);
+  const rows = SAME.filter((row) => row.some(same));
+  return [...known.filter(same), ...rows.flat().filter((other) => known.includes(other))];
+}
+
+const isGiven = (value: unknown): boolean => (value ?? null) !== null;
+
+/** The arguments under the names that the tool has for them. What nobody understands keeps its name. */
+export function namedArguments({ properties }: InputSchema, args: JsonRecord): JsonRecord {
+  const known = Object.keys(recordOf(properties));
+  if (!isRecord(args) || Object.keys(args).every((name) => known.includes(name))) return args;
+  const named: JsonRecord = Object.fromEntries(Object.entries(args).filter(([name]) => known.includes(name)));
+  for (const [name, value] of Object.entries(args)) {
+    if (known.includes(name)) continue;
+    const meant = meantNames(name, known).find((other) => !isGiven(named[other]) || named[other] === value);
+    named[meant ?? name] = value;
+  }
+  return named;
+}
+
+/** Why arguments with these names are refused, or null: nobody knows what a tool would do without them. */
+export function unknownArgument({ properties }: InputSchema, named: JsonRecord): string | null {
+  const known = Object.keys(recordOf(properties));
+  const unknown = Object.keys(recordOf(named)).find((name) => !known.includes(name) && isGiven(named[name]));
+  if (unknown === undefined) return null;
+  const [meant] = meantNames(unknown, known);
+  if (meant) return `Parameters "${unknown}" and "${meant}" mean the same here but differ: give only "${meant}"`;
+  return `Unknown parameter "${unknown}". This tool knows: ${known.join(', ') || 'none'}`;
+}

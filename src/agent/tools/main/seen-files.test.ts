@@ -1,0 +1,64 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { setTimeout as pause } from 'node:timers/promises';
+import { expect, test } from 'vitest';
+import { workspace } from '../../../../e2e/harness/tool-run';
+import { FileEditTool } from '../files/main/file-edit-tool';
+import { FileReadTool } from '../files/main/file-read-tool';
+import { FileWriteTool } from '../files/main/file-write-tool';
+import { BashTool } from '../shell/main/bash-tool';
+import type { ToolContext } from './context';
+import { ToolRegistry } from './registry';
+import { SeenFiles } from './seen-files';
+
+const registry = new ToolRegistry();
+for (const tool of [new FileReadTool(), new FileWriteTool(), new FileEditTool(), new BashTool()])
+  registry.register(tool);
+
+/** Two agents in one workspace. */
+async function setUp(files: Record<string, string>) {
+  const { context, path } = workspace(files);
+  await pause(30);
+  const agent = () => {
+    const own: ToolContext = { ...context, sessionId: null, _seenFiles: new SeenFiles() };
+    return (name: string, args: object) => registry.execute(name, { ...args }, own);
+  };
+  return { one: agent(), other: agent(), path, text: () => readFileSync(path('sum.md'), 'utf8') };
+}
+
+const write = { file_path: 'sum.md', content: 'old\nmine\n' };
+
+test('what another agent or the user has added since is shown, and not replaced', async () => {
+  const { one, other, path, text } = await setUp({ 'sum.md': 'old\n' });
+  for (const agent of [one, other]) await agent('file_read', { file_path: 'sum.md' });
+  expect(await other('file_write', { file_path: 'sum.md', content: 'old\ntheirs\n' })).toMatchObject({ success: true });
+  registry.clearCache();
+  expect((await one('file_write', write)).error).toMatch(/没有覆盖.*\+ theirs$/s);
+  expect(text()).toBe('old\ntheirs\n');
+  expect(await one('file_write', { ...write, content: 'old\ntheirs\nmine\n' })).toMatchObject({ success: true });
+  writeFileSync(path('sum.md'), 'typed\n');
+  expect((await one('file_write', write)).error).toContain('+ typed');
+});
+
+test('a file that came while the agent was at work counts, too; an older one may be replaced unread', async () => {
+  const { one, other } = await setUp({ 'old.md': 'old' });
+  expect(await other('file_write', write)).toMatchObject({ success: true });
+  expect((await one('file_write', write)).error).toContain('+ mine');
+  expect(await one('file_write', { file_path: 'old.md', content: 'new' })).toMatchObject({ success: true });
+});
+
+test.skipIf(process.platform === 'win32')('what the agent has changed itself is no news to it', async () => {
+  const { one, path } = await setUp({ 'sum.md': 'old\n' });
+  await one('file_read', { file_path: 'sum.md' });
+  for (const [name, args] of [
+    ['file_edit', { file_path: 'sum.md', old_string: 'old', new_string: 'older' }],
+    ['bash', { command: 'echo more >> sum.md; echo a > new.md' }],
+  ] as const) {
+    expect(await one(name, args)).toMatchObject({ success: true });
+    await pause(50);
+    expect(await one('file_write', write)).toMatchObject({ success: true });
+  }
+  expect(await one('file_write', { file_path: 'new.md', content: 'b' })).toMatchObject({ success: true });
+  writeFileSync(path('sum.md'), 'typed\n');
+  await one('bash', { command: 'echo more >> sum.md' });
+  expect((await one('file_write', write)).error).toContain('+ typed');
+});

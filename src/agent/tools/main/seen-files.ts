@@ -1,0 +1,105 @@
+import { createHash } from 'node:crypto';
+import { type Stats, statSync } from 'node:fs';
+import { readFile, stat } from 'node:fs/promises';
+import { linesOf } from '../../../base/data/shared/text';
+import { shownText } from '../../../base/files/main/lossless-text';
+import { decodeUserText } from '../../../base/files/main/user-text';
+import { computeDiff } from '../files/shared/line-diff';
+import type { ToolContext } from './context';
+
+const MAX_KEPT = 200_000; // characters of a text, to tell what has changed in it
+const MAX_CONVERSATIONS = 20;
+const MAX_NEWS = 4000; // characters
+/** The time of a change is a little older than the clock says. */
+const TOLERANCE_MS = 20;
+
+interface Seen {
+  stamp: string;
+  hash: string;
+  text: string | null;
+}
+
+/** What the agent knows of the files in its conversation, so that it replaces nothing that somebody else has written. */
+export class SeenFiles {
+  private readonly files = new Map<string, Seen>();
+  /** When the agent's own tools and programs were at work, for files that it hasn't seen. */
+  private readonly ownWork: { from: number; to: number }[] = [];
+  private readonly changedByOthers = new Set<string>();
+  private readonly since = Date.now();
+
+  /** The model has read this text of a file, or written it. `stats`: from before it was read. */
+  saw(path: string, text: string, stats = statSync(path)): void {
+    this.files.set(path, { stamp: stampOf(stats), hash: hashOf(text), text: text.length <= MAX_KEPT ? text : null });
+    this.changedByOthers.delete(path);
+  }
+
+  /** What changes until the given function is called was changed by the agent. */
+  async beginWork(): Promise<() => Promise<void>> {
+    const from = Date.now() - TOLERANCE_MS;
+    for (const path of this.files.keys()) if (await this.hasNews(path)) this.changedByOthers.add(path);
+    return async () => {
+      this.ownWork.push({ from, to: Date.now() });
+      for (const path of [...this.files.keys()]) {
+        if (this.changedByOthers.has(path) || !(await this.hasNews(path))) continue;
+        const stats = await stat(path);
+        this.saw(path, (await textOf(path)) ?? '', stats);
+      }
+    };
+  }
+
+  /**
+   * What somebody else has written into a file since the agent has read it or, if it never has, since it began; null for
+   * nothing. `isWhole`: the agent knows the file's text again.
+   */
+  async newsIn(path: string): Promise<{ text: string; isWhole: boolean } | null> {
+    if (!(await this.hasNews(path))) return null;
+    const stats = await stat(path);
+    const now = await textOf(path);
+    if (now === null) return null;
+    const before = this.files.get(path);
+    if (before?.text === null) return { text: '', isWhole: false };
+    const changes = computeDiff(linesOf(before?.text ?? ''), linesOf(now)).flatMap((entry) => {
+      if (entry.type === 'add') return [`+ ${entry.content}`];
+      if (entry.type === 'delete') return [`- ${entry.content}`];
+      return entry.type === 'modify' ? [`- ${entry.old}`, `+ ${entry.new}`] : [];
+    });
+    const text = changes.join('\n');
+    if (text.length > MAX_NEWS) return { text: text.slice(0, MAX_NEWS), isWhole: false };
+    this.saw(path, now, stats);
+    return { text, isWhole: true };
+  }
+
+  private async hasNews(path: string): Promise<boolean> {
+    if (this.changedByOthers.has(path)) return true;
+    const stats = await stat(path).catch(() => null);
+    if (!stats?.isFile() || stats.size === 0) return false;
+    const seen = this.files.get(path);
+    if (!seen) {
+      const isOwn = this.ownWork.some(({ from, to }) => stats.ctimeMs >= from && stats.ctimeMs <= to);
+      return !isOwn && stats.mtimeMs >= this.since;
+    }
+    return stampOf(stats) !== seen.stamp && hashOf((await textOf(path)) ?? '') !== seen.hash;
+  }
+}
+
+const stampOf = ({ ino, size, mtimeMs, ctimeMs }: Stats): string => [ino, size, mtimeMs, ctimeMs].join(' ');
+const hashOf = (text: string): string => createHash('sha1').update(text.replaceAll('\r\n', '\n')).digest('base64');
+
+async function textOf(path: string): Promise<string | null> {
+  const decoded = await readFile(path).then(decodeUserText, () => null);
+  return decoded && shownText(decoded);
+}
+
+/** The latest conversations of this start; what runs without one has its own. */
+const conversations = new Map<string, SeenFiles>();
+
+export function seenFiles(context: Pick<ToolContext, 'sessionId' | '_seenFiles'>): SeenFiles {
+  const { sessionId } = context;
+  context._seenFiles ??= (sessionId && conversations.get(sessionId)) || new SeenFiles();
+  if (sessionId) {
+    conversations.delete(sessionId);
+    conversations.set(sessionId, context._seenFiles);
+    if (conversations.size > MAX_CONVERSATIONS) conversations.delete(conversations.keys().next().value!);
+  }
+  return context._seenFiles;
+}
