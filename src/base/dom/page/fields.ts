@@ -76,7 +76,7 @@ export class TodayField {
   }
 }
 
-type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
+export type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 
 const takesText = (field: Field): boolean => field instanceof HTMLTextAreaElement || field.type === 'text';
 

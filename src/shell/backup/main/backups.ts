@@ -157,7 +157,9 @@ export class Backups {
   clear(copy: string): void {
     const { store, version } = this.at;
     const data = { appMode: store.read('appMode') ?? 'light', ...originOf(version) };
-    this.replaceAll({ name: '清空', copy }, this.instead(data).set('diaryDrafts', null).set('cronRuns', null));
+    const unsaved = ['diaryDrafts', 'formDrafts', 'cronRuns'];
+    const instead = unsaved.reduce((all, key) => all.set(key, null), this.instead(data));
+    this.replaceAll({ name: '清空', copy }, instead);
   }
 
   /** With what was set aside as damaged: whoever gives the computer away leaves nothing. */

@@ -83,6 +83,12 @@ export function restoreFromTrash(id: string): boolean {
   return true;
 }
 
+/** Puts a record back that was deleted while the user was changing it. */
+export function bringBack(type: TrashEntry['type'], item: object): void {
+  const changes = wayBack({ type, item } as TrashEntry);
+  if (changes) void keep(changes);
+}
+
 const without = (id: string): TrashEntry[] => getTrash().filter((entry) => entry.id !== id);
 
 /** False: there is no such entry. */

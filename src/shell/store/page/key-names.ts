@@ -51,6 +51,7 @@ const NAMES: Readonly<Record<StoreKey, string>> = {
   workspaceTrust: '信任的工作区',
   diaries: '日记',
   diaryDrafts: '日记草稿',
+  formDrafts: '没存下的内容',
   tasks: '任务',
   stickynotes: '便利贴',
   stickyFolders: '便利贴文件夹',

@@ -32,6 +32,7 @@ import type {
   DiaryRecord,
   FloatSettings,
   FocusBefore,
+  FormDraft,
   GrowthEvent,
   GrowthProfile,
   HeartbeatConfig,
@@ -91,6 +92,12 @@ export const STORE_KEYS = {
     parts: {},
   }),
   sfxHintShown: key<true>({ exported: false }),
+  formDrafts: key<FormDraft[]>({
+    exported: false,
+    secret: ['arrayItem'],
+    form: [{ form: 'text', id: 'text', typed: {}, seen: {} }],
+    parts: { by: ['form', 'id'] },
+  }), // typed but not saved; never leaves this computer
   // shell/settings
   notificationPolicy: key<'always' | 'unfocused' | 'never'>({ migrated: 67, exported: 24 }),
   userName: key<string>({ migrated: 65, exported: 22, synced: [28, 'value'], form: 'text' }), // trimmed

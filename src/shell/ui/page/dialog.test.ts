@@ -100,18 +100,18 @@ describe('with typed text', () => {
     expect(isOpen('note')).toBe(false);
   });
 
-  test('Escape asks first, and only where something would be lost', async () => {
+  test.each<CloseReason>(['escape', 'button'])('%s asks first, and only where something would be lost', async (way) => {
     type('新的');
-    await ask('escape');
+    await ask(way);
     expect(byId('confirm-message')!.textContent).toBe('放弃刚才输入的内容？');
     await press('confirm-cancel');
     expect([isOpen('note'), field().value]).toEqual([true, '新的']);
-    await ask('escape');
+    await ask(way);
     await press('confirm-ok');
     expect(isOpen('note')).toBe(false);
 
     new Dialog('note').open();
-    await ask('escape');
+    await ask(way);
     expect([isOpen('note'), isOpen('confirm-modal')]).toEqual([false, false]);
   });
 
@@ -125,12 +125,6 @@ describe('with typed text', () => {
     focusLater(() => below);
     await vi.advanceTimersByTimeAsync(500);
     expect([isOpen('note'), document.activeElement === below]).toEqual([false, true]);
-  });
-
-  test('its own button closes it unasked', async () => {
-    type('新的');
-    await ask('button');
-    expect(isOpen('note')).toBe(false);
   });
 
   test('a field that was put away holds nothing', async () => {
@@ -164,7 +158,7 @@ test('the question for a text keeps what was typed, too', async () => {
   expect([isOpen('prompt-modal'), answered.mock.calls]).toEqual([false, [[null]]]);
 });
 
-test('Ctrl+Enter in a long text presses the main button that is shown, but never picks a candidate', () => {
+test('Ctrl+Enter in a long text presses the main button that is shown, once, but never picks a candidate', () => {
   const text = el('textarea');
   const pressed: string[] = [];
   const button = (name: string, hidden: boolean): HTMLElement => {
@@ -180,7 +174,10 @@ test('Ctrl+Enter in a long text presses the main button that is shown, but never
   press(text, { ctrlKey: true, repeat: true });
   press(byId('note-field')!, { ctrlKey: true });
   expect(pressed).toEqual([]);
-  press(text, { ctrlKey: true });
-  press(text, { metaKey: true });
+  for (const more of [{ ctrlKey: true }, { metaKey: true }]) {
+    text.dispatchEvent(new InputEvent('input', { bubbles: true }));
+    press(text, more);
+    press(text, more);
+  }
   expect(pressed).toEqual(['保存', '保存']);
 });

@@ -1,5 +1,5 @@
 import { byId } from '../../../base/dom/page/elements';
-import { isComposing } from '../../../base/dom/page/keys';
+import { forgetEnter, isComposing, isSecondEnter } from '../../../base/dom/page/keys';
 import { forgetWords } from '../../../base/dom/page/read-fields';
 import { publish } from '../../modules/page/modules';
 import { Motion } from './motion/motion';
@@ -7,7 +7,7 @@ import { forgetTyping, holdsUnsavedText } from './unsaved-text';
 
 const JUST_OPENED_MS = 300;
 
-const panelOf = (dialog: HTMLElement): HTMLElement | null => dialog.querySelector<HTMLElement>('.modal-content');
+export const panelOf = (dialog: HTMLElement): HTMLElement | null => dialog.querySelector<HTMLElement>('.modal-content');
 
 /** Opens a `.modal`, also one that is just closing. `cascade` selects the contents that enter one after another. */
 export function animOpen(dialog: HTMLElement, cascade?: string): void {
@@ -63,19 +63,21 @@ function onBackdropClick(dialog: HTMLElement, act: () => void): void {
   dialog.addEventListener('pointerdown', ({ target }) => {
     begunHere = target === dialog;
   });
-  dialog.addEventListener('click', ({ target }) => target === dialog && begunHere && !justOpened && act());
+  const isInUse = (): boolean => !justOpened && !panelOf(dialog)?.inert;
+  dialog.addEventListener('click', ({ target }) => target === dialog && begunHere && isInUse() && act());
 }
 
 /** In a text of several lines, Ctrl+Enter presses the dialog's main button, as Enter does in a single line. */
 function acceptByKey(dialog: HTMLElement): void {
+  dialog.addEventListener('input', forgetEnter);
   dialog.addEventListener('keydown', (event) => {
-    if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey) || event.repeat || isComposing(event)) return;
+    if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey) || isComposing(event)) return;
     if (!(event.target as Element).matches('textarea, [contenteditable]')) return;
     const buttons = dialog.querySelectorAll<HTMLElement>('.btn-primary');
     const button = [...buttons].find((button) => !button.closest('[hidden]'));
     if (!button) return;
     event.preventDefault();
-    button.click();
+    if (!isSecondEnter(event)) button.click();
   });
 }
 
@@ -96,13 +98,22 @@ export type CloseReason = 'button' | 'click' | 'wheel' | 'escape' | 'page';
 interface DialogOptions {
   /** In the place of the usual close. It may save first, step back or stay; to leave the screen it calls `close()`. */
   close?: (reason: CloseReason) => void;
-  /** In the place of a look at its fields: whether something typed would be lost if it closed now. */
+  /** In the place of a look at its fields: whether something typed or picked would be lost if it closed now. */
   holdsText?: () => boolean;
+  /** The user has agreed to lose it. */
+  onLoss?: () => void;
   /** Each time it has left the screen, whoever closed it. */
   onClosed?: () => void;
 }
 
 const dialogs = new WeakMap<HTMLElement, Dialog>();
+
+let askForLoss = (_dialog: HTMLElement): void => {};
+
+/** `ask` closes a dialog by its own button once the user lets go what was changed in it. */
+export function askBeforeLoss(ask: (dialog: HTMLElement) => void): void {
+  askForLoss = ask;
+}
 
 /**
  * A `.modal` of the page with its panel, `.modal-content`. Buttons marked `data-close` close it, and so do clicks and
@@ -155,6 +166,12 @@ export class Dialog {
     return this.options.holdsText ? this.options.holdsText() : holdsUnsavedText(this.element);
   }
 
+  /** What was typed or picked may go. */
+  forget(): void {
+    forgetTyping(this.element);
+    this.options.onLoss?.();
+  }
+
   /** Closes it as its options say. */
   dismiss(reason: CloseReason): void {
     if (this.options.close) this.options.close(reason);
@@ -164,7 +181,9 @@ export class Dialog {
   private bind(element: HTMLElement): void {
     dialogs.set(element, this);
     element.addEventListener('click', ({ target }) => {
-      if ((target as Element).closest('[data-close]')) this.dismiss('button');
+      if (!(target as Element).closest('[data-close]')) return;
+      if (this.holdsText) askForLoss(element);
+      else this.dismiss('button');
     });
     element.addEventListener('keydown', (event) => this.isLeaving && dropEnter(event), { capture: true });
     onBackdropClick(element, () => dismiss(element, 'click'));
@@ -190,10 +209,14 @@ function closePlainly(element: HTMLElement, reason: CloseReason): void {
 export const holdsText = (element: HTMLElement): boolean =>
   dialogs.get(element)?.holdsText ?? holdsUnsavedText(element);
 
-/**
- * Closes any open `.modal` in its own way. Typed text is thrown away only by the dialog's own buttons, and by Escape, which
- * asks first.
- */
+/** What was typed or picked in any open `.modal` may go. */
+export function forget(element: HTMLElement): void {
+  const dialog = dialogs.get(element);
+  if (dialog) dialog.forget();
+  else forgetTyping(element);
+}
+
+/** Closes any open `.modal` in its own way, but never one in which something would be lost: `escapeFrom` asks first. */
 export function dismiss(element: HTMLElement, reason: CloseReason): void {
   if (reason !== 'button' && reason !== 'escape' && holdsText(element)) return;
   const dialog = dialogs.get(element);

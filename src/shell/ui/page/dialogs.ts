@@ -1,8 +1,9 @@
 import { byId } from '../../../base/dom/page/elements';
 import { endsTyping } from '../../../base/dom/page/keys';
 import { publish } from '../../modules/page/modules';
-import { Dialog, dismiss, holdsText } from './dialog';
+import { askBeforeLoss, type CloseReason, Dialog, dismiss, forget, holdsText, panelOf } from './dialog';
 import { Motion } from './motion/motion';
+import { holdPresses, isWriting, UNASKED } from './presses';
 
 /** Longer than a dialog's exit. */
 const EXIT_MS = 250;
@@ -30,7 +31,11 @@ const settle: Record<Kind, Answer> = { confirm: ignore, prompt: ignore };
 
 function questionDialog(kind: Kind): Dialog {
   const refuse = (): void => settle[kind](false);
-  return new Dialog(`${kind}-modal`, { close: refuse, onClosed: refuse });
+  // Whoever goes on to another page hasn't answered what came by itself.
+  const close = (reason: CloseReason): void => {
+    if (!byId(`${kind}-modal`)!.hasAttribute(UNASKED) || (reason !== 'page' && reason !== 'wheel')) refuse();
+  };
+  return new Dialog(`${kind}-modal`, { close, onClosed: refuse });
 }
 const confirmation = questionDialog('confirm');
 const prompt = questionDialog('prompt');
@@ -38,8 +43,8 @@ const prompt = questionDialog('prompt');
 interface Question<T> {
   dialog: Dialog;
   prefix: Kind;
-  /** What has the focus at first. With the dialog itself, Enter agrees. */
-  focused: HTMLElement;
+  /** What has the focus at first. With the dialog itself, Enter agrees. Null: it stays where it is. */
+  focused: HTMLElement | null;
   yes: () => T;
   no: T;
 }
@@ -53,8 +58,9 @@ function answerFrom<T>({ dialog, prefix, focused, yes, no }: Question<T>): Promi
       dialog.close();
     };
     byId(`${prefix}-ok`)!.onclick = () => settle[prefix](true);
-    byId(`${prefix}-cancel`)!.onclick = () => settle[prefix](false);
+    byId(`${prefix}-cancel`)!.onclick = () => void escapeFrom(dialog.element);
     askedAt = performance.now();
+    dialog.element.toggleAttribute(UNASKED, focused === null);
     dialog.open(
       focused,
       ['title', 'message', 'option', 'input', 'cancel', 'ok'].map((part) => `#${prefix}-${part}`).join(),
@@ -82,8 +88,11 @@ function fillConfirm(message: string, title: string, isQuestion: boolean, option
   button.classList.toggle('btn-danger', isQuestion);
 }
 
-function askConfirm<T>(yes: () => T, no: T): Promise<T> {
-  return answerFrom({ dialog: confirmation, prefix: 'confirm', focused: confirmation.element, yes, no });
+function askConfirm<T>(yes: () => T, no: T, isAsked = true): Promise<T> {
+  const focused = isAsked && !isWriting() ? confirmation.element : null;
+  const answer = answerFrom({ dialog: confirmation, prefix: 'confirm', focused, yes, no });
+  holdPresses(panelOf(confirmation.element), !byId('confirm-cancel')!.hidden);
+  return answer;
 }
 
 /** False also when it is dismissed. */
@@ -91,6 +100,14 @@ export function showConfirm(message: string, title = ''): Promise<boolean> {
   return ask(() => {
     fillConfirm(message, title, true);
     return askConfirm(() => true, false);
+  });
+}
+
+/** For a question that comes by itself: whoever is at work goes on, and answers it when they turn to it. */
+export function showUnasked(message: string, title: string): Promise<boolean> {
+  return ask(() => {
+    fillConfirm(message, title, true);
+    return askConfirm(() => true, false, false);
   });
 }
 
@@ -110,7 +127,7 @@ export function showAlert(message: string, title = ''): Promise<void> {
 }
 
 /** The prompt's own text can't wait until the prompt is answered. */
-function askToDiscard(): Promise<boolean> {
+export function askToDiscard(): Promise<boolean> {
   const question = (): Promise<boolean> => {
     fillConfirm('放弃刚才输入的内容？', '', true);
     return askConfirm(() => true, false);
@@ -118,12 +135,14 @@ function askToDiscard(): Promise<boolean> {
   return prompt.isOpen ? question() : ask(question);
 }
 
-/** Closes a dialog by Escape; what was typed in it goes only when the user says so. False: it stays. */
-export async function escapeFrom(dialog: HTMLElement): Promise<boolean> {
+/** Closes a dialog by Escape; what was changed in it goes only when the user says so. False: it stays. */
+export async function escapeFrom(dialog: HTMLElement, reason: CloseReason = 'escape'): Promise<boolean> {
   if (holdsText(dialog) && !(await askToDiscard())) return false;
-  dismiss(dialog, 'escape');
+  forget(dialog);
+  dismiss(dialog, reason);
   return true;
 }
+askBeforeLoss((dialog) => void escapeFrom(dialog, 'button'));
 
 function fillPrompt(title: string, description: string): void {
   byId('prompt-title')!.textContent = title || '输入';

@@ -1,4 +1,5 @@
 import { openDialogs } from './outside';
+import { UNASKED } from './presses';
 
 const CONTROLS = [
   'a[href]',
@@ -46,7 +47,7 @@ function opened(dialog: HTMLElement): void {
   const controls = [...document.querySelectorAll<HTMLElement>(CONTROLS)];
   const following = origin ? controls.slice(controls.indexOf(origin) + 1) : [];
   cameFrom.set(dialog, { origin: origin === document.body ? null : origin, following });
-  if (!isInside) focusFirst(dialog);
+  if (!isInside && !dialog.hasAttribute(UNASKED)) focusFirst(dialog);
 }
 
 function closed(dialog: HTMLElement): void {

@@ -1,6 +1,7 @@
 import { type CloseReason, dismiss, isModalJustOpened } from './dialog';
 import { escapeFrom } from './dialogs';
 import { closePopupsOutside, levelOf, topPopup } from './popups';
+import { isPassedBy } from './presses';
 import { watchTyping } from './unsaved-text';
 
 export const openDialogs = (): HTMLElement[] => [...document.querySelectorAll<HTMLElement>('.modal.show')];
@@ -31,6 +32,7 @@ export function focusLater(element: () => HTMLElement | null | undefined, delay 
 export function closeTopLayer(): boolean {
   const popup = topPopup();
   const [dialog] = openDialogs()
+    .filter((dialog) => !isPassedBy(dialog))
     .toReversed()
     .sort((one, other) => Number(leaves(one)) - Number(leaves(other)) || levelOf(other) - levelOf(one));
   if (popup && !(dialog && levelOf(dialog) > levelOf(popup.element))) popup.close();

@@ -7,10 +7,12 @@ import { tellCutPastes } from './long-paste';
 import { Motion } from './motion/motion';
 import { followNotices } from './notices';
 import { closeOnHistorySteps, closeOnOutsideEvents, keepDoubleClicksInPlace, openTimePickersOnClick } from './outside';
+import { watchPresses } from './presses';
 import { listenForShortcuts } from './shortcuts';
 
 /** What holds on every page: how layers close, where the keyboard goes, and the menu of blank places. */
 export function registerFrame(): void {
+  watchPresses();
   keepDoubleClicksInPlace();
   closeOnOutsideEvents();
   closeOnHistorySteps();

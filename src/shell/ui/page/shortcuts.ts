@@ -1,9 +1,11 @@
 import { byId } from '../../../base/dom/page/elements';
 import { isComposing, isTyping } from '../../../base/dom/page/keys';
 import { modules } from '../../modules/page/modules';
+import { panelOf } from './dialog';
 import { hasAsked } from './dialogs';
 import { closeTopLayer, dismissAll, isAnythingOpen, openDialogs } from './outside';
 import { askPage, factOf, pageExists, parseHash, type Route, tellPage } from './pages';
+import { holdPresses, isPassedBy } from './presses';
 import { Router } from './router';
 
 /** Ctrl+1 to Ctrl+9, in the order of the tool drawer. */
@@ -18,8 +20,6 @@ const MODULE_KEYS: readonly Route[] = [
   'exercise',
   'settings',
 ];
-
-const isShown = (id: string): boolean => byId(id)?.classList.contains('show') ?? false;
 
 /** Ctrl+K, where a page has nothing of its own to make or to search. */
 function searchEverything(event: KeyboardEvent): void {
@@ -110,11 +110,14 @@ function onKey(event: KeyboardEvent): void {
 
 /** Enter answers an open question with yes, unless one of its buttons has the focus and takes the key itself. */
 function agree(event: KeyboardEvent): void {
+  const question = byId('confirm-modal');
   const onButton = ['confirm-ok', 'confirm-cancel'].includes(document.activeElement?.id ?? '');
   // A key held down would answer the next question, too.
-  if (!isShown('confirm-modal') || onButton || event.repeat) return;
+  if (!question?.classList.contains('show') || onButton || event.repeat || isPassedBy(question)) return;
   event.preventDefault();
-  byId('confirm-ok')?.click();
+  const panel = panelOf(question);
+  if (panel?.inert) holdPresses(panel);
+  else byId('confirm-ok')?.click();
 }
 
 export function listenForShortcuts(): void {

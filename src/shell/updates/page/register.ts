@@ -1,6 +1,6 @@
 import { byId, el } from '../../../base/dom/page/elements';
 import { bridge } from '../../bridge/page/bridge';
-import { showConfirm } from '../../ui/page/dialogs';
+import { showUnasked } from '../../ui/page/dialogs';
 import { Router } from '../../ui/page/router';
 import { showToast } from '../../ui/page/toast';
 
@@ -37,7 +37,7 @@ const waiting = new Set<string>();
 async function askOnce(question: string, title: string): Promise<boolean> {
   if (waiting.has(question)) return false;
   waiting.add(question);
-  const agreed = await showConfirm(question, title);
+  const agreed = await showUnasked(question, title);
   waiting.delete(question);
   return agreed;
 }

@@ -33,6 +33,13 @@ export interface UserData {
   firstLaunchAt?: Iso; // written once
   bazi?: { birthDate: string; gender: 'male' | 'female' } | null;
 }
+export interface FormDraft {
+  form: string;
+  id: string; // of the record that was being changed; "" for a new one
+  typed: Record<string, unknown>; // by the form's fields: only what was changed
+  seen: Record<string, unknown>; // what the record held there when the change was begun
+  savedAt: Ms;
+}
 export interface BgmSettings {
   autoPlay?: boolean; // default true
   volume?: number; // 0 to 1, default 0.5
