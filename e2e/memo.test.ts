@@ -184,7 +184,10 @@ test('diaries are read, changed and deleted with the keyboard, which goes on whe
     expect(await page.isVisible('#diary-edit-modal')).toBe(false);
   });
 
+  // Two quick presses ask, and answer nothing.
   await page.locator('[data-action=remove]').first().press('Enter');
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('#confirm-modal.show .modal-content:not([inert])');
   await page.keyboard.press('Enter');
   await page.waitForSelector('#confirm-modal', { state: 'hidden' });
   await eventually(async () => expect(await focused()).toContain('昨天的'));

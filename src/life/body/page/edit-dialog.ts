@@ -1,55 +1,61 @@
 import { onClick } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
 import { keeping } from '../../../shell/store/page/keep';
-import { Dialog } from '../../../shell/ui/page/dialog';
+import type { BodyRecord } from '../../../shell/store/shared/records';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { refuseFarDay } from '../../../shell/ui/page/far-day';
+import { type Edit, plainFields, RecordForm } from '../../../shell/ui/page/record-form';
 import { showToast } from '../../../shell/ui/page/toast';
-import { fieldOf, fillMeasures, filterMeasures, readMeasures } from './fields';
+import { fieldOf, filterMeasures, measuresIn, textsOf } from './fields';
 import { deleteBodyRecord, editBodyRecord, loadBodyStats } from './records';
 
-let editing = '';
+const FIELDS = ['date', 'weight', 'body-fat', 'muscle', 'waist', 'height', 'note'] as const;
+type Texts = Record<(typeof FIELDS)[number], string>;
 
-const dialog = new Dialog('bs-edit-modal');
+const form = new RecordForm<BodyRecord, Texts>({
+  id: 'bs-edit-modal',
+  keys: ['bodyStats', 'lifeSimProfile'],
+  type: 'bodyStat',
+  find: (id) => loadBodyStats().records.find((record) => record.id === id),
+  texts: { note: 'line' },
+  show: (record) => ({
+    ...textsOf(record!),
+    date: record!.date,
+    height: String(loadBodyStats().heightCm ?? ''),
+    note: record!.note,
+  }),
+  ...plainFields(FIELDS, (name) => fieldOf('bs-edit', name)),
+});
 
-export function openBsEditModal(id: string): void {
-  const { records, heightCm } = loadBodyStats();
-  const record = records.find((entry) => entry.id === id);
-  if (!record) return;
-  editing = id;
-  fillMeasures('bs-edit', record);
-  fieldOf('bs-edit', 'date').value = record.date;
-  fieldOf('bs-edit', 'height').value = String(heightCm ?? '');
-  fieldOf('bs-edit', 'note').value = record.note;
-  dialog.open();
-  fieldOf('bs-edit', 'weight').select();
+export async function openBsEditModal(id: string): Promise<void> {
+  if (await form.open(id)) fieldOf('bs-edit', 'weight').select();
 }
 
 export async function confirmDeletion(id: string): Promise<void> {
   if (!(await showConfirm('确定删除这条身体数据记录吗？', '删除确认'))) return;
   const { answer, kept } = keeping(() => deleteBodyRecord(id));
-  if (answer && (await dialog.closeWhen(kept))) showToast('已删除', 'success');
+  if (answer && (await form.closeWhenDeleted(kept))) showToast('已删除', 'success');
+}
+
+const REFUSALS: Readonly<Record<string, string>> = {
+  'date-taken': '该日期已有记录，请先删除那条再修改日期',
+  empty: '请至少保留一项数据',
+};
+
+function store({ id, changes }: Edit<BodyRecord, Texts>): boolean {
+  const { date, height, note } = changes;
+  const answer = editBodyRecord(id, { date, note, heightCm: height, measures: measuresIn(changes) });
+  if (REFUSALS[answer]) showToast(REFUSALS[answer], 'error');
+  return answer === 'saved';
 }
 
 async function save(): Promise<void> {
-  if (refuseFarDay(fieldOf('bs-edit', 'date'))) return;
-  const { answer, kept } = keeping(() =>
-    editBodyRecord(editing, {
-      date: fieldOf('bs-edit', 'date').value,
-      measures: readMeasures('bs-edit'),
-      note: fieldOf('bs-edit', 'note').value,
-      heightCm: fieldOf('bs-edit', 'height').value,
-    }),
-  );
-  if (answer === 'date-taken') return showToast('该日期已有记录，请先删除那条再修改日期', 'error');
-  if (answer === 'empty') return showToast('请至少保留一项数据', 'error');
-  if ((await dialog.closeWhen(kept)) && answer === 'saved') showToast('已保存', 'success');
+  if (!refuseFarDay(fieldOf('bs-edit', 'date'))) await form.save(store, '已保存');
 }
 
 export function bindEditDialog(): void {
   filterMeasures('bs-edit');
-  for (const name of ['date', 'weight', 'body-fat', 'muscle', 'waist', 'height', 'note'])
-    onEnter(fieldOf('bs-edit', name), () => void save());
+  for (const name of FIELDS) onEnter(fieldOf('bs-edit', name), () => void save());
   onClick('bs-edit-save', () => void save());
-  onClick('bs-edit-delete', () => void confirmDeletion(editing));
+  onClick('bs-edit-delete', () => void confirmDeletion(form.id));
 }

@@ -1,44 +1,50 @@
+import { localDateStr } from '../../../base/data/shared/dates';
 import { onClick } from '../../../base/dom/page/elements';
-import { clearedWhen, TodayField } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import { followUp, modules } from '../../../shell/modules/page/modules';
 import { keeping } from '../../../shell/store/page/keep';
 import { refuseFarDay } from '../../../shell/ui/page/far-day';
+import { type Edit, plainFields, RecordForm } from '../../../shell/ui/page/record-form';
 import { showToast } from '../../../shell/ui/page/toast';
 import { measuresOf, positiveNumber } from '../shared/body';
-import { fieldOf, filterMeasures, measureFields, readMeasures } from './fields';
+import { fieldOf, filterMeasures, measuresIn, textsOf } from './fields';
 import { getBodyRecords, loadBodyStats, saveBodyStats, upsertBodyRecord } from './records';
 
-/** Gives what keeps the date at today when the page is entered. */
-export function bindQuickEntry(): TodayField {
-  const dateField = fieldOf('bs', 'date');
-  const date = new TodayField(dateField);
+const FIELDS = ['date', 'weight', 'body-fat', 'muscle', 'waist', 'height'] as const;
+type Texts = Record<(typeof FIELDS)[number], string>;
 
-  const save = async (): Promise<void> => {
-    date.update();
-    // A field that holds no number leaves the stored value as it is.
-    const filled = Object.entries(measuresOf(readMeasures('bs'))).filter(([, value]) => value !== null);
-    const heightCm = positiveNumber(fieldOf('bs', 'height').value);
-    if (filled.length === 0 && heightCm === null) return showToast('请至少填写一项数据', 'error');
-    if (refuseFarDay(dateField)) return;
-    const { kept } = keeping(() => {
-      if (heightCm !== null) saveBodyStats({ ...loadBodyStats(), heightCm });
-      if (filled.length > 0) record(dateField.value, Object.fromEntries(filled));
-    });
-    const measures = measureFields('bs');
-    const clear = (): void => {
-      for (const field of measures) field.value = '';
-      date.reset();
-    };
-    if (await clearedWhen(kept, [...measures, dateField], clear)) showToast('已保存', 'success');
-  };
+/** Its date stands at today and its height at the stored one, until the user changes them. */
+export const quickEntry = new RecordForm<never, Texts>({
+  id: 'bs-entry',
+  keys: ['bodyStats', 'lifeSimProfile'],
+  find: () => undefined,
+  show: () => ({ ...textsOf({}), date: localDateStr(), height: String(loadBodyStats().heightCm ?? '') }),
+  ...plainFields(FIELDS, (name) => fieldOf('bs', name)),
+});
 
-  date.reset();
+function store({ changes, values }: Edit<never, Texts>): boolean {
+  // A field that holds no number leaves the stored value as it is.
+  const filled = Object.entries(measuresOf(measuresIn(values))).filter(([, value]) => value !== null);
+  const heightCm = positiveNumber(changes.height);
+  if (filled.length === 0 && heightCm === null) {
+    showToast('请至少填写一项数据', 'error');
+    return false;
+  }
+  if (heightCm !== null) saveBodyStats({ ...loadBodyStats(), heightCm });
+  if (filled.length > 0) record(values.date, Object.fromEntries(filled));
+  return true;
+}
+
+async function save(): Promise<void> {
+  quickEntry.follow();
+  if (!refuseFarDay(fieldOf('bs', 'date'))) await quickEntry.save(store, '已保存');
+}
+
+export function bindQuickEntry(): void {
+  void quickEntry.open('');
   filterMeasures('bs');
   onClick('bs-save-btn', save);
-  for (const name of ['date', 'weight', 'body-fat', 'muscle', 'waist', 'height'])
-    onEnter(fieldOf('bs', name), () => void save());
-  return date;
+  for (const name of FIELDS) onEnter(fieldOf('bs', name), () => void save());
 }
 
 function record(date: string, measures: Record<string, number | null>): void {

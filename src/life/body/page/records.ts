@@ -5,7 +5,7 @@ import { discard } from '../../../shell/recycle/page/trash';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { BodyRecord, BodyStats, Day } from '../../../shell/store/shared/records';
-import { byDate, dayOr, type Measurements, measuresOf, positiveNumber, readBodyStats } from '../shared/body';
+import { byDate, dayOr, MEASURES, type Measurements, measuresOf, positiveNumber, readBodyStats } from '../shared/body';
 
 /** A copy. The height may have been told to the growth page alone. */
 export function loadBodyStats(): BodyStats {
@@ -64,14 +64,15 @@ function emptyRecord(date: Day, now: Date, records: readonly BodyRecord[]): Body
   };
 }
 
+/** What isn't given stays. */
 interface BodyEdit {
   /** "" keeps the date. */
-  date: Day | '';
-  /** All four; an empty one is cleared. */
+  date?: Day | '';
+  /** An empty one is cleared. */
   measures: Measurements;
-  note: string;
+  note?: string;
   /** An unusable one leaves the stored height as it is. */
-  heightCm: number | string;
+  heightCm?: number | string;
 }
 
 /** Two records never get one date, and none is left without a measurement. */
@@ -82,8 +83,9 @@ export function editBodyRecord(id: string, edit: BodyEdit): 'saved' | 'gone' | '
   const date = dayOr(edit.date, record.date);
   if (date !== record.date && stats.records.some((entry) => entry.date === date)) return 'date-taken';
   const measures = measuresOf(edit.measures);
-  if (Object.values(measures).every((value) => value === null)) return 'empty';
-  Object.assign(record, measures, { date, note: edit.note, updatedAt: new Date().toISOString() });
+  if (MEASURES.every((measure) => (measures[measure] === undefined ? record : measures)[measure] === null))
+    return 'empty';
+  Object.assign(record, measures, { date, note: edit.note ?? record.note, updatedAt: new Date().toISOString() });
   saveBodyStats({ ...stats, heightCm: positiveNumber(edit.heightCm) ?? stats.heightCm });
   return 'saved';
 }

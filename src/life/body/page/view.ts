@@ -2,7 +2,6 @@ import { html, render } from 'lit-html';
 import { monthDay, parseDay, weekdayOf } from '../../../base/data/shared/dates';
 import { roundTo } from '../../../base/data/shared/numbers';
 import { byId } from '../../../base/dom/page/elements';
-import type { TodayField } from '../../../base/dom/page/fields';
 import { LongList } from '../../../base/dom/page/long-list';
 import { Store } from '../../../shell/store/page/store';
 import type { BodyRecord } from '../../../shell/store/shared/records';
@@ -10,35 +9,33 @@ import { onNewDay } from '../../../shell/ui/page/new-day';
 import { byDate, calcBMI } from '../shared/body';
 import { BS_METRICS, formatBsValue, latestValues, type Metric, metricOf } from '../shared/metrics';
 import { bindEditDialog, confirmDeletion, openBsEditModal } from './edit-dialog';
-import { fieldOf } from './fields';
 import { bindGoals, renderGoalsView } from './goals';
-import { bindQuickEntry } from './quick-entry';
+import { bindQuickEntry, quickEntry } from './quick-entry';
 import { loadBodyStats } from './records';
 import { bindTrendChart, drawBodyTrendChart } from './trend-chart';
 import { renderWeeklyPlan } from './weekly-plan';
 
-let entryDate: TodayField | undefined;
+let isBound = false;
 let history: LongList<BodyRecord> | undefined;
 let shownHeightCm: number | null = null;
 const noHistory = html`<div class="empty-state">还没有身体数据，记录第一条开始追踪变化吧</div>`;
 
 /** At every visit of the page. */
 export function initBodyPage(): void {
-  if (!entryDate) {
-    entryDate = bindQuickEntry();
+  if (!isBound) {
+    isBound = true;
+    bindQuickEntry();
     bindEditDialog();
     bindGoals();
     bindTrendChart();
     Store.on('bodyStats', renderBodyStatsView);
     Store.on('weeklyTrainingPlan', renderWeeklyPlan);
     onNewDay(() => {
-      entryDate?.update();
+      quickEntry.follow();
       renderWeeklyPlan();
     });
   }
-  entryDate.update();
-  const { heightCm } = loadBodyStats();
-  if (heightCm) fieldOf('bs', 'height').value = String(heightCm);
+  quickEntry.follow();
   renderBodyStatsView();
   renderWeeklyPlan();
 }

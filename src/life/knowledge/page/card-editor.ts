@@ -1,9 +1,10 @@
 import { trimmed } from '../../../base/data/shared/text';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
+import { type Field, focusEmpty } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
-import { keeping } from '../../../shell/store/page/keep';
 import type { KnowledgeCard } from '../../../shell/store/shared/records';
-import { Dialog } from '../../../shell/ui/page/dialog';
+import type { TextKind } from '../../../shell/ui/page/edits';
+import { type Edit, plainFields, RecordForm } from '../../../shell/ui/page/record-form';
 import { showToast } from '../../../shell/ui/page/toast';
 import { LIMITS, MAX_TAGS } from '../shared/card';
 import { findCardById, upsertCard } from './cards';
@@ -13,6 +14,7 @@ interface EditedField {
   /** How a card's value stands in the field, and what is made of the field's text. */
   write: (card: KnowledgeCard) => string;
   read: (text: string) => Partial<KnowledgeCard>;
+  kind?: TextKind;
 }
 
 const parts = (text: string, between: RegExp): string[] => text.split(between).map(trimmed).filter(Boolean);
@@ -20,79 +22,82 @@ const parts = (text: string, between: RegExp): string[] => text.split(between).m
 const tagsIn = (text: string): string[] => parts(text, /[,，、\s]+/);
 
 const FIELDS: readonly EditedField[] = [
-  { id: 'knowledge-title', write: ({ title }) => title, read: (text) => ({ title: text.trim() }) },
+  { id: 'knowledge-title', write: ({ title }) => title, read: (text) => ({ title: text.trim() }), kind: 'line' },
   {
     id: 'knowledge-tags',
     write: ({ tags }) => tags.join(', '),
     read: (text) => ({ tags: tagsIn(text) }),
+    kind: 'tags',
   },
   { id: 'knowledge-source-url', write: ({ sourceUrl }) => sourceUrl, read: (text) => ({ sourceUrl: text.trim() }) },
   {
     id: 'knowledge-hook',
     write: ({ curiosityHook }) => curiosityHook,
     read: (text) => ({ curiosityHook: text.trim() }),
+    kind: 'line',
   },
-  { id: 'knowledge-mylink', write: ({ myLink }) => myLink, read: (text) => ({ myLink: text.trim() }) },
+  { id: 'knowledge-mylink', write: ({ myLink }) => myLink, read: (text) => ({ myLink: text.trim() }), kind: 'line' },
   {
     id: 'knowledge-points',
     write: ({ points }) => points.join('\n'),
     read: (text) => ({ points: parts(text, /\n/) }),
+    kind: 'list',
   },
   {
     id: 'knowledge-raw-text',
     write: ({ rawText }) => rawText,
     read: (text) => ({ rawText: text.slice(0, LIMITS.source) }),
+    kind: 'text',
   },
 ];
 
-const dialog = new Dialog('knowledge-modal');
-/** The card in edit, "" for a new one. */
-let edited = '';
-/** What the fields held at first: only what the user has changed is saved. */
-let before = new Map<string, string>();
+const input = (id: string): Field => byId(id) as HTMLInputElement;
+const IDS = FIELDS.map(({ id }) => id);
 
-const input = (id: string): HTMLInputElement | HTMLTextAreaElement => byId(id) as HTMLInputElement;
+/** By their fields. */
+type Texts = Record<string, string>;
+
+const form = new RecordForm<KnowledgeCard, Texts>({
+  id: 'knowledge-modal',
+  keys: ['knowledgeCards'],
+  type: 'knowledgeCard',
+  find: findCardById,
+  texts: Object.fromEntries(FIELDS.flatMap(({ id, kind }) => (kind ? [[id, kind]] : []))),
+  show: (card) => Object.fromEntries(FIELDS.map(({ id, write }) => [id, card ? write(card) : ''])),
+  ...plainFields(IDS, input),
+});
 
 let showSaved: (id: string) => void = () => {};
 
 /** "" for a new card. The saved one is shown by `then`. */
-export function openCardEditor(id: string, then: (id: string) => void): void {
-  const card = findCardById(id);
-  if (id && !card) return;
-  edited = id;
+export async function openCardEditor(id: string, then: (id: string) => void): Promise<void> {
+  if (!(await form.open(id, input('knowledge-title')))) return;
   showSaved = then;
   setText('knowledge-modal-title', id ? '编辑知识卡' : '新建知识卡');
-  for (const field of FIELDS) input(field.id).value = card ? field.write(card) : '';
-  // A text area has its own way with line breaks.
-  before = new Map(FIELDS.map((field) => [field.id, input(field.id).value]));
-  dialog.open(input('knowledge-title'));
 }
 
+const cardOf = (texts: Partial<Texts>): Partial<KnowledgeCard> =>
+  Object.assign({}, ...FIELDS.map(({ id, read }) => (texts[id] === undefined ? {} : read(texts[id]))));
+
 async function save(): Promise<void> {
-  const title = input('knowledge-title');
-  if (!title.value.trim()) {
+  if (focusEmpty(input('knowledge-title'))) {
     showToast('请先填写标题', 'warning');
-    title.focus();
     return;
   }
-  const tags = input('knowledge-tags');
-  // A tag that the model has given may hold spaces.
-  const hasTyped = tags.value !== before.get(tags.id);
-  if (hasTyped && tagsIn(tags.value).length > MAX_TAGS) {
-    showToast(`标签最多 ${MAX_TAGS} 个，去掉几个再保存`, 'warning');
-    tags.focus();
-    return;
-  }
-  const id = edited;
-  const changed = FIELDS.filter((field) => !id || input(field.id).value !== before.get(field.id));
-  const changes = changed.map((field) => field.read(input(field.id).value));
-  const { answer: card, kept } = keeping(() =>
-    id && changed.length === 0 ? findCardById(id) : upsertCard(Object.assign({ id }, ...changes)),
-  );
-  if (!card) return showToast('这张卡已经被删掉了，没能保存。先去回收站恢复它，再回来保存', 'error');
-  if (!(await dialog.closeWhen(kept))) return;
-  showToast(id ? '已保存' : '已加入知识库');
-  showSaved(card.id);
+  let saved = null as KnowledgeCard | null;
+  const store = ({ id, changes, values }: Edit<KnowledgeCard, Texts>): boolean => {
+    // A tag that the model has given may hold spaces.
+    const tags = changes['knowledge-tags'];
+    if (tags !== undefined && tagsIn(tags).length > MAX_TAGS) {
+      showToast(`标签最多 ${MAX_TAGS} 个，去掉几个再保存`, 'warning');
+      input('knowledge-tags').focus();
+      return false;
+    }
+    saved = upsertCard({ ...cardOf(id ? changes : values), id });
+    return saved !== null;
+  };
+  const { id } = form;
+  if ((await form.save(store, id ? '已保存' : '已加入知识库')) !== false) showSaved(saved?.id ?? id);
 }
 
 export function startCardEditor(): void {

@@ -1,10 +1,10 @@
-import { changesSince } from '../../../base/data/shared/objects';
 import { byId, el, onClick, setPressed, svg } from '../../../base/dom/page/elements';
 import { focusEmpty } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import { keeping } from '../../../shell/store/page/keep';
-import { Dialog } from '../../../shell/ui/page/dialog';
+import type { MediaItem } from '../../../shell/store/shared/records';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
+import { type Edit, RecordForm } from '../../../shell/ui/page/record-form';
 import { showToast } from '../../../shell/ui/page/toast';
 import {
   coverHex,
@@ -17,26 +17,38 @@ import {
 import { previewDoodle } from './cover';
 import { deleteItem, loadCollection, saveItem } from './media-records';
 
-interface Edited {
-  id: string | null;
-  type: MediaType;
-  status: MediaStatus;
-  star: number;
-  coverColor: string;
-}
+type Choices = Pick<MediaFields, 'type' | 'status' | 'star' | 'coverColor'>;
 
-const NEW_ITEM: Edited = { id: null, type: 'book', status: 'want', star: 0, coverColor: DEFAULT_COVER };
-let edited = NEW_ITEM;
-let filledWith: MediaFields;
+const NEW_ITEM: MediaFields = {
+  type: 'book',
+  status: 'want',
+  star: 0,
+  coverColor: DEFAULT_COVER,
+  title: '',
+  review: '',
+};
+let edited: Choices = NEW_ITEM;
 
-const dialog = new Dialog('media-modal');
 const title = (): HTMLInputElement => byId('media-title', HTMLInputElement)!;
 const review = (): HTMLTextAreaElement => byId('media-review', HTMLTextAreaElement)!;
 
-function readForm(): MediaFields {
-  const { type, status, star, coverColor } = edited;
-  return { type, status, star, coverColor, title: title().value, review: review().value };
-}
+const form = new RecordForm<MediaItem, MediaFields>({
+  id: 'media-modal',
+  keys: ['mediaCollection'],
+  type: 'mediaItem',
+  find: (id) => loadCollection().find((item) => item.id === id),
+  texts: { title: 'line', review: 'text' },
+  show({ type, status, star, coverColor, title, review } = NEW_ITEM as MediaItem) {
+    const cover = MEDIA_COVER_COLORS.has(coverColor) ? coverColor : DEFAULT_COVER;
+    return { type, status, star, coverColor: cover, title, review };
+  },
+  read: () => ({ ...edited, title: title().value, review: review().value }),
+  write({ title: name = title().value, review: text = review().value, ...choices }) {
+    title().value = name;
+    review().value = text;
+    choose(choices);
+  },
+});
 
 /** Marks the chosen buttons in place: a button replaced by its own click would count as a click outside the dialog. */
 function showChoices(): void {
@@ -53,23 +65,16 @@ function showChoices(): void {
   preview.replaceChildren(previewDoodle(edited.type));
 }
 
-function choose(choice: Partial<Edited>): void {
-  edited = { ...edited, ...choice };
+function choose(choices: Partial<Choices>): void {
+  edited = { ...edited, ...choices };
   showChoices();
 }
 
-export function openMediaModal(id: string | null): void {
-  const item = loadCollection().find((entry) => entry.id === id);
-  if (id && !item) return;
-  edited = item ?? NEW_ITEM;
-  if (!MEDIA_COVER_COLORS.has(edited.coverColor)) edited = { ...edited, coverColor: DEFAULT_COVER };
-  byId('media-modal-title')!.textContent = item ? '编辑收藏' : '收藏书影音';
-  byId('media-delete-btn')!.hidden = !item;
-  title().value = item?.title ?? '';
-  review().value = item?.review ?? '';
-  filledWith = readForm();
-  showChoices();
-  dialog.open(title());
+/** "" for a new one. */
+export async function openMediaModal(id: string): Promise<void> {
+  if (!(await form.open(id, title()))) return;
+  byId('media-modal-title')!.textContent = id ? '编辑收藏' : '收藏书影音';
+  byId('media-delete-btn')!.hidden = !id;
 }
 
 async function save(): Promise<void> {
@@ -77,25 +82,18 @@ async function save(): Promise<void> {
     showToast('请先填写名称', 'warning');
     return;
   }
-  const { id } = edited;
-  const typed = readForm();
-  const stored = loadCollection().find((item) => item.id === id);
-  const fields = stored ? { ...stored, ...changesSince(filledWith, typed) } : typed;
-  const { kept } = keeping(() => saveItem(id, fields));
-  const closed = dialog.closeWhen(kept);
-  // While the dialog leaves, a second Enter would add the entry once more.
-  title().blur();
-  if (await closed) showToast(id ? '已保存' : '已加入收藏');
+  const store = ({ id, record, values, changes }: Edit<MediaItem, MediaFields>): void =>
+    saveItem(id || null, record ? { ...record, ...changes } : values);
+  await form.save(store, form.id ? '已保存' : '已加入收藏');
 }
 
 export async function askToDelete(id: string): Promise<void> {
   const item = loadCollection().find((entry) => entry.id === id);
   const name = item?.title ? `《${item.title}》` : '这条收藏';
   if (!(await showConfirm(`确定要删除${name}吗？删除后可在回收站恢复`, '删除确认'))) return;
-  dialog.close();
   const { answer, kept } = keeping(() => deleteItem(id));
   if (!answer) showToast('这条收藏已经不在了', 'warning');
-  else if (await kept) showToast('已删除');
+  else if (await form.closeWhenDeleted(kept)) showToast('已删除');
 }
 
 function starButton(star: number): HTMLElement {
@@ -112,7 +110,7 @@ function swatch([key, { name, color }]: [string, { name: string; color: string }
 export function initMediaEditor(): void {
   byId('media-star-input')!.append(...[1, 2, 3, 4, 5].map(starButton));
   byId('media-swatches')!.append(...[...MEDIA_COVER_COLORS].map(swatch));
-  const onPick = (box: string, pick: (data: DOMStringMap) => Partial<Edited>): void =>
+  const onPick = (box: string, pick: (data: DOMStringMap) => Partial<Choices>): void =>
     onClick(box, ({ target }) => {
       const button = target instanceof Element ? target.closest('button') : null;
       if (button) choose(pick(button.dataset));
@@ -123,5 +121,5 @@ export function initMediaEditor(): void {
   onPick('media-swatches', ({ color }) => ({ coverColor: color! }));
   onEnter(title(), () => void save());
   onClick('media-save-btn', () => void save());
-  onClick('media-delete-btn', () => void askToDelete(edited.id!));
+  onClick('media-delete-btn', () => void askToDelete(form.id));
 }

@@ -37,7 +37,7 @@ function filterBy(choice: Partial<MediaFilter>): void {
 function act(target: EventTarget | null): void {
   const element = target instanceof Element ? target.closest<HTMLElement>('[data-id]') : null;
   if (element?.dataset.act === 'delete') void askToDelete(element.dataset.id!);
-  else if (element) openMediaModal(element.dataset.id!);
+  else if (element) void openMediaModal(element.dataset.id!);
 }
 
 function start(): void {
@@ -49,7 +49,7 @@ function start(): void {
     byId('media-grid')!.hidden = view === 'list';
     byId('media-list')!.hidden = view !== 'list';
   });
-  onClick('media-add-btn', () => openMediaModal(null));
+  onClick('media-add-btn', () => openMediaModal(''));
   onClick('media-grid', ({ target }) => act(target));
   onClick('media-list', ({ target }) => act(target));
   onRowEnter(byId('media-list')!, '.media-list-row', act);

@@ -1,15 +1,18 @@
 import { changesSince } from '../../../base/data/shared/objects';
 
-/** How two versions of a text are both kept: behind each other, below each other, or as one list of all their lines. */
-export type TextKind = 'line' | 'text' | 'list';
+/** What stands between two versions of a text that are both kept. Of lists, what both hold stays once. */
+const BETWEEN = { line: ' / ', text: '\n\n', list: '\n', tags: ', ' } as const;
+export type TextKind = keyof typeof BETWEEN;
 export type Texts<V> = { readonly [K in keyof V]?: TextKind };
 
-const linesOf = (text: string): string[] => text.split('\n').filter((line) => line.trim());
-
 function both(kind: TextKind, mine: string, theirs: string): string {
-  if (kind === 'list') return [...new Set([...linesOf(mine), ...linesOf(theirs)])].join('\n');
+  const between = BETWEEN[kind];
+  if (kind === 'list' || kind === 'tags') {
+    const entries = [mine, theirs].flatMap((text) => text.split(between.trim() || between));
+    return [...new Set(entries.map((entry) => entry.trim()).filter(Boolean))].join(between);
+  }
   if (mine.includes(theirs)) return mine;
-  return theirs.includes(mine) ? theirs : [mine, theirs].join(kind === 'line' ? ' / ' : '\n\n');
+  return theirs.includes(mine) ? theirs : [mine, theirs].join(between);
 }
 
 export interface Edits<V> {

@@ -32,7 +32,11 @@ export function holdPresses(panel: HTMLElement | null, isQuestion = true): void 
   const wait = READ_MS - (isQuestion ? 0 : performance.now() - pressedAt);
   clearTimeout(timers.get(panel));
   panel.inert = wait > 0;
-  if (panel.inert) timers.set(panel, setTimeout(() => panel.toggleAttribute('inert', false), wait));
+  if (panel.inert)
+    timers.set(
+      panel,
+      setTimeout(() => panel.toggleAttribute('inert', false), wait),
+    );
 }
 
 /** Marks a dialog that came by itself: keys are for it only once the user has gone into it. */

@@ -12,6 +12,7 @@ import { Dialog } from './dialog';
 import { askToDiscard } from './dialogs';
 import { type Edits, editsOf, type Texts } from './edits';
 import { findFormDraft, keepFormDraft } from './form-drafts';
+import { textButton } from './text-button';
 import { showToast } from './toast';
 
 interface Parts<R extends object, V extends object> {
@@ -73,12 +74,7 @@ export class RecordForm<R extends object, V extends object> {
   private at: Filling<R, V> | undefined;
   private isSaving = false;
   private readonly autosave = new Autosave(() => this.keepDraft());
-  private readonly restored = el(
-    'p',
-    { class: 'hint', role: 'status', hidden: true },
-    '上次没存下的内容还在。',
-    el('button', { class: 'btn btn-sm', type: 'button', onclick: () => this.startOver() }, '不要了'),
-  );
+  private readonly restored = el('p', { class: 'hint', role: 'status' }, '上次没存下的内容还在。');
 
   constructor(private readonly parts: Parts<R, V>) {
     this.dialog = new Dialog(parts.id, { holdsText: () => this.isChanged, onLoss: () => this.forget() });
@@ -110,15 +106,15 @@ export class RecordForm<R extends object, V extends object> {
 
   /**
    * Saves what was changed, and closes the dialog or starts a new record. `store` writes it; false: it can't be, and the
-   * user knows why. Nothing is written where nothing was changed.
+   * user knows why. Where nothing was changed nothing is written, and the answer is null.
    */
-  async save(store: (edit: Edit<R, V>) => unknown, done: string): Promise<boolean> {
+  async save(store: (edit: Edit<R, V>) => unknown, done: string): Promise<boolean | null> {
     const { at, root } = this;
     if (!at || this.isSaving || this.dialog.isLeaving || holdsUnread(root)) return false;
     const edit = this.edit(at);
     if (at.id && Object.keys(edit.changes).length === 0) {
       this.leave();
-      return false;
+      return null;
     }
     this.isSaving = true;
     const isStored = await this.write(at, edit, store);
@@ -132,6 +128,13 @@ export class RecordForm<R extends object, V extends object> {
     const isBack = at.id !== '' && !edit.record;
     const notice = edit.isJoined ? JOINED : isBack ? CAME_BACK : done;
     if (notice) showToast(notice, 'success');
+    return true;
+  }
+
+  /** Closes the dialog while its record is being deleted. */
+  async closeWhenDeleted(deleted: Promise<boolean>): Promise<boolean> {
+    if (!(await this.dialog.closeWhen(deleted))) return false;
+    this.forget();
     return true;
   }
 
@@ -181,6 +184,7 @@ export class RecordForm<R extends object, V extends object> {
 
   private bind(): void {
     for (const type of ['input', 'change', 'click']) this.root.addEventListener(type, () => this.autosave.soon());
+    this.restored.append(textButton('不要了', () => this.startOver()));
     if (this.isDialog) this.root.querySelector('.modal-actions')?.before(this.restored);
   }
 
@@ -221,12 +225,12 @@ export class RecordForm<R extends object, V extends object> {
     keepFormDraft(this.parts.id, at.id, names.length > 0 ? { typed, seen } : undefined);
   }
 
-  /** What nobody has touched here shows what others make of it. */
-  private follow(): void {
+  /** What nobody has touched shows what others make of it, and the day. */
+  follow(): void {
     const { at, parts } = this;
-    if (!at?.id || this.isSaving || !this.isInUse) return;
-    const record = parts.find(at.id);
-    if (!record) return;
+    if (!at || this.isSaving || !this.isInUse) return;
+    const record = (at.id && parts.find(at.id)) || undefined;
+    if (at.id && !record) return;
     at.record = record;
     const touched = this.changes(at);
     const news = Object.entries(changesSince(at.seen, parts.show(record))).filter(([name]) => !(name in touched));

@@ -1,0 +1,104 @@
+import type { JsonRecord } from '../../src/base/data/shared/objects';
+import type { StoreKey } from '../../src/shell/store/shared/keys';
+import type { Route } from '../../src/shell/ui/page/api';
+
+/** Where a record lies in the value of its key. */
+interface Place {
+  key: StoreKey;
+  find: (value: unknown) => JsonRecord | undefined;
+  /** The value with another record in its place; without one it is deleted. */
+  put: (value: unknown, record?: JsonRecord) => unknown;
+}
+
+const listOf = (value: unknown): JsonRecord[] => (value ?? []) as JsonRecord[];
+
+const inList = (key: StoreKey, id: string): Place => ({
+  key,
+  find: (value) => listOf(value).find((record) => record.id === id),
+  put: (value, record) => listOf(value).flatMap((old) => (old.id !== id ? [old] : record ? [record] : [])),
+});
+
+const ofBody = (id: string): Place => {
+  const records = inList('bodyStats', id);
+  const stats = (value: unknown): JsonRecord => (value ?? {}) as JsonRecord;
+  return {
+    key: 'bodyStats',
+    find: (value) => records.find(stats(value).records),
+    put: (value, record) => ({ ...stats(value), records: records.put(stats(value).records, record) }),
+  };
+};
+
+/** A form in which the user changes a record. */
+export interface RecordForm {
+  name: string;
+  /** The id of what holds all its fields. */
+  root: string;
+  at: [module: Route, subModule?: string];
+  /** What is pressed until the record stands in the form. */
+  open: string[];
+  record: Place;
+  /** The field that the user writes into, and what of the record it shows. */
+  field: string;
+  text: string;
+  /** What the phone changes of the record meanwhile. */
+  other: JsonRecord;
+  save: string;
+}
+
+export const RECORD_FORMS: readonly RecordForm[] = [
+  {
+    name: '修改账单',
+    root: 'txn-edit-modal',
+    at: ['finance', 'monthly'],
+    open: ['.transaction-item'],
+    record: inList('transactions', 'txn_1'),
+    field: '#edit-txn-note',
+    text: 'note',
+    other: { amount: 53 },
+    save: '#edit-txn-save',
+  },
+  {
+    name: '修改目标',
+    root: 'goal-edit-modal',
+    at: ['study'],
+    open: ['.goal-card [aria-label="编辑"]'],
+    record: inList('studyGoals', 'goal_1'),
+    field: '#goal-edit-title',
+    text: 'title',
+    other: { completed: 5, unit: '小时' },
+    save: '#goal-edit-save',
+  },
+  {
+    name: '修改收藏',
+    root: 'media-modal',
+    at: ['memo', 'media'],
+    open: ['.media-cover-card'],
+    record: inList('mediaCollection', 'media-1'),
+    field: '#media-review',
+    text: 'review',
+    other: { star: 4, title: '三体Ⅱ' },
+    save: '#media-save-btn',
+  },
+  {
+    name: '修改知识卡',
+    root: 'knowledge-modal',
+    at: ['knowledge'],
+    open: ['.knowledge-card', '#knowledge-view-actions >> text=编辑'],
+    record: inList('knowledgeCards', 'kcard_1'),
+    field: '#knowledge-points',
+    text: 'points',
+    other: { mastery: 3, title: '番茄钟' },
+    save: '#knowledge-save',
+  },
+  {
+    name: '修改身体数据',
+    root: 'bs-edit-modal',
+    at: ['exercise'],
+    open: ['.bs-row >> text=编辑'],
+    record: ofBody('bs-1'),
+    field: '#bs-edit-note',
+    text: 'note',
+    other: { weight: 53 },
+    save: '#bs-edit-save',
+  },
+];

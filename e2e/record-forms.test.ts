@@ -1,0 +1,119 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import type { JsonRecord } from '../src/base/data/shared/objects';
+import { type App, startApp } from './harness/app';
+import { RECORD_FORMS, type RecordForm } from './harness/record-forms';
+
+const now = new Date(2026, 2, 5, 9);
+
+const data = {
+  sfxHintShown: true,
+  transactions: [
+    { id: 'txn_1', type: 'expense', category: '餐饮', amount: 35, date: '2026-03-04', note: '牛肉面', timestamp: 1 },
+  ],
+  studyGoals: [{ id: 'goal_1', title: '跑步', total: 10, completed: 2, unit: '公里', category: '运动', createdAt: 1 }],
+  mediaCollection: [
+    { id: 'media-1', title: '三体', type: 'book', status: 'want', star: 0, review: '', createdAt: 1, updatedAt: 1 },
+  ],
+  knowledgeCards: [{ id: 'kcard_1', title: '番茄', points: ['专注'], createdAt: 1 }],
+  bodyStats: { heightCm: 170, records: [{ id: 'bs-1', date: '2026-03-04', weight: 60, note: '早上' }] },
+};
+
+let app: App;
+let page: Page;
+
+beforeAll(async () => {
+  app = await startApp({ now, data: data as never });
+  page = app.page;
+});
+
+afterAll(() => app.remove());
+
+const storedRecord = ({ record }: RecordForm): JsonRecord | undefined =>
+  record.find(app.main.store.read(record.key as never));
+
+/** What another device does with the record, here by what the main process takes over from it. */
+async function sync({ record }: RecordForm, change: (record: JsonRecord) => JsonRecord | undefined): Promise<void> {
+  app.main.store.update(record.key as string, (value) => record.put(value, change(record.find(value)!)));
+  await page.waitForFunction(([key, value]) => JSON.stringify(window.Store!.load(key as 'tasks')) === value, [
+    record.key,
+    JSON.stringify(app.main.store.read(record.key as never)),
+  ] as const);
+}
+
+async function load(): Promise<void> {
+  await page.reload();
+  await page.waitForFunction(() => document.getElementById('splash-screen')?.style.opacity === '0');
+}
+
+async function open({ at, open, field }: RecordForm): Promise<void> {
+  await page.evaluate(([module, subModule]) => window.Router?.navigateTo(module, subModule), at);
+  await page.waitForFunction(() => !window.Motion?.isBusy);
+  for (const button of open) await page.click(button);
+  await page.waitForSelector(field);
+}
+
+const textIn = (field: string): Promise<string> =>
+  page.locator(field).evaluate((element) => (element as HTMLInputElement).value ?? element.textContent);
+
+describe.each(RECORD_FORMS)('$name', (form) => {
+  let before: JsonRecord;
+
+  beforeEach(async () => {
+    for (const [key, value] of Object.entries({ formDrafts: null, ...data }))
+      app.main.store.update(key, () => value as never);
+    await load();
+    await open(form);
+    before = storedRecord(form)!;
+  });
+
+  test('who changes nothing writes nothing', async () => {
+    await page.click(form.save);
+    await page.waitForTimeout(400);
+    expect(storedRecord(form)).toEqual(before);
+  });
+
+  test('what the phone changes meanwhile stays, and so does what was typed', async () => {
+    await page.fill(form.field, '我写的');
+    await sync(form, (record) => ({ ...record, ...form.other }));
+    await page.click(form.save);
+    await expect.poll(() => String(storedRecord(form)![form.text])).toBe('我写的');
+    expect(storedRecord(form)).toMatchObject(form.other);
+  });
+
+  test('of a text that both have written both versions are kept, and the user is told', async () => {
+    await page.fill(form.field, '我写的');
+    await sync(form, (record) => ({ ...record, [form.text]: form.text === 'points' ? ['手机写的'] : '手机写的' }));
+    expect(await textIn(form.field)).toBe('我写的');
+    await page.click(form.save);
+    await page.getByText('两份都留下了').waitFor();
+    const text = String(storedRecord(form)![form.text]);
+    expect(text).toContain('我写的');
+    expect(text).toContain('手机写的');
+  });
+
+  test('a record that is deleted elsewhere comes back with what was typed, and the user is told', async () => {
+    await page.fill(form.field, '我写的');
+    await sync(form, () => undefined);
+    await page.click(form.save);
+    await page.getByText('你写的又存了回来').waitFor();
+    expect(String(storedRecord(form)![form.text])).toBe('我写的');
+  });
+
+  test('whoever leaves is asked, or finds it again', async () => {
+    await page.fill(form.field, '写到一半');
+    const close = page.locator(`#${form.root} [data-close]`).first();
+    for (const leave of [() => page.keyboard.press('Escape'), () => close.click()]) {
+      await leave();
+      await page.getByText('放弃刚才输入的内容？').waitFor();
+      await page.click('#confirm-cancel');
+      expect(await textIn(form.field)).toBe('写到一半');
+    }
+    await page.mouse.click(5, 500);
+    expect(await textIn(form.field)).toBe('写到一半');
+    await load();
+    await open(form);
+    expect(await textIn(form.field)).toBe('写到一半');
+    expect(storedRecord(form)).toEqual(before);
+  });
+});
