@@ -380,7 +380,9 @@ test('an edit changes what the user has changed, and never goes under', async ()
   await page.evaluate(() => window.Store?.save('knowledgeCards', window.Store.load('knowledgeCards', []).slice(1)));
   await page.click('#knowledge-save');
   await toast(page, '已经被删掉了');
-  expect(await page.inputValue('#knowledge-raw-text')).toBe('写了很久的笔记');
+  await expect
+    .poll(() => cardsOf(app))
+    .toContainEqual(expect.objectContaining({ title: 'AI 卡', rawText: '写了很久的笔记' }));
   await page.keyboard.press('Escape');
 
   // A spreadsheet copies a text and its picture.

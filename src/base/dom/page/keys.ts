@@ -28,27 +28,19 @@ export function onRowEnter(list: HTMLElement, rows: string, act: (row: HTMLEleme
 const DOUBLE_MS = 400;
 let enteredAt = Number.NEGATIVE_INFINITY;
 
-/** To be asked once at each Enter: whether it is the second of two quick ones, or held down. */
-export function isSecondEnter(event: KeyboardEvent): boolean {
-  const isSecond = event.repeat || event.timeStamp - enteredAt < DOUBLE_MS;
-  enteredAt = event.timeStamp;
-  return isSecond;
-}
-
-/** To be called at each change of a text that Enter sends. */
-export function forgetEnter(): void {
-  enteredAt = Number.NEGATIVE_INFINITY;
-}
-
 /**
  * Runs `act` on Enter in a field, but never on the Enter that ends a composition. Shift+Enter stays with the field. As with
  * clicks, two quick presses count as one, except in a field with the attribute `data-quick`.
  */
 export function onEnter(field: HTMLElement, act: (event: KeyboardEvent) => void): void {
-  field.addEventListener('input', forgetEnter);
+  field.addEventListener('input', () => {
+    enteredAt = Number.NEGATIVE_INFINITY;
+  });
   field.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return;
     event.preventDefault();
-    if (!isSecondEnter(event) || field.matches('[data-quick]')) act(event);
+    const isSecond = event.repeat || event.timeStamp - enteredAt < DOUBLE_MS;
+    enteredAt = event.timeStamp;
+    if (!isSecond || field.matches('[data-quick]')) act(event);
   });
 }

@@ -73,6 +73,7 @@ function showQuestion(questions: readonly QuizQuestion[], answers: readonly stri
   setText('kq-next-btn', number === questions.length ? '交卷' : '下一题');
   answerBox().value = '';
   answerBox().focus();
+  askedAt = performance.now();
 }
 
 /** "" skips the question. */
@@ -89,7 +90,14 @@ function answer(text: string): void {
   showQuestion(questions, answers);
 }
 
-const answerTyped = (): void => answer(answerBox().value.trim().slice(0, MAX_ANSWER));
+/** So soon after a question has come up nobody means to skip it: it is the second of two quick presses. */
+const UNREAD_MS = 500;
+let askedAt = 0;
+
+function answerTyped(): void {
+  const text = answerBox().value.trim().slice(0, MAX_ANSWER);
+  if (text || performance.now() - askedAt > UNREAD_MS) answer(text);
+}
 
 async function grade(questions: readonly QuizQuestion[], answers: readonly string[]): Promise<void> {
   const step = enter({ phase: 'grade' });

@@ -158,7 +158,7 @@ test('the question for a text keeps what was typed, too', async () => {
   expect([isOpen('prompt-modal'), answered.mock.calls]).toEqual([false, [[null]]]);
 });
 
-test('Ctrl+Enter in a long text presses the main button that is shown, once, but never picks a candidate', () => {
+test('Ctrl+Enter in a long text presses the main button that is shown, but never picks a candidate', () => {
   const text = el('textarea');
   const pressed: string[] = [];
   const button = (name: string, hidden: boolean): HTMLElement => {
@@ -174,10 +174,7 @@ test('Ctrl+Enter in a long text presses the main button that is shown, once, but
   press(text, { ctrlKey: true, repeat: true });
   press(byId('note-field')!, { ctrlKey: true });
   expect(pressed).toEqual([]);
-  for (const more of [{ ctrlKey: true }, { metaKey: true }]) {
-    text.dispatchEvent(new InputEvent('input', { bubbles: true }));
-    press(text, more);
-    press(text, more);
-  }
+  press(text, { ctrlKey: true });
+  press(text, { metaKey: true });
   expect(pressed).toEqual(['保存', '保存']);
 });

@@ -1,5 +1,5 @@
 import { byId } from '../../../base/dom/page/elements';
-import { forgetEnter, isComposing, isSecondEnter } from '../../../base/dom/page/keys';
+import { isComposing } from '../../../base/dom/page/keys';
 import { forgetWords } from '../../../base/dom/page/read-fields';
 import { publish } from '../../modules/page/modules';
 import { Motion } from './motion/motion';
@@ -69,15 +69,14 @@ function onBackdropClick(dialog: HTMLElement, act: () => void): void {
 
 /** In a text of several lines, Ctrl+Enter presses the dialog's main button, as Enter does in a single line. */
 function acceptByKey(dialog: HTMLElement): void {
-  dialog.addEventListener('input', forgetEnter);
   dialog.addEventListener('keydown', (event) => {
-    if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey) || isComposing(event)) return;
+    if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey) || event.repeat || isComposing(event)) return;
     if (!(event.target as Element).matches('textarea, [contenteditable]')) return;
     const buttons = dialog.querySelectorAll<HTMLElement>('.btn-primary');
     const button = [...buttons].find((button) => !button.closest('[hidden]'));
     if (!button) return;
     event.preventDefault();
-    if (!isSecondEnter(event)) button.click();
+    button.click();
   });
 }
 

@@ -52,7 +52,7 @@ interface Filling<R, V> {
 }
 
 const JOINED = '这里在别处也改过，两份都留下了';
-const CAME_BACK = '它在别处被删掉了，你写的又存了回来';
+const CAME_BACK = '它在别处已经被删掉了，你写的又存了回来';
 
 /** The values of these fields, by their names, as `read` and `write` of a form. */
 export function plainFields<Name extends string>(names: readonly Name[], fieldOf: (name: Name) => Field) {
