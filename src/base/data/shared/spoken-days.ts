@@ -197,7 +197,7 @@ function festivalNamed({ name, year }: Parts, moment: Moment): Period | null {
 
 const PLACE = String.raw`(?:\d{1,2}|[一二三四五六七八九十]{1,3})`;
 const YEAR = String.raw`(?<year>大前|[今本去前明后]|(?:19|20)\d\d|二[零〇][零〇一二三四五六七八九]{2}|\d\d(?=年\d{1,2}月))年(?:的|度)?`;
-const AWAY = '(?<away>[上下]+|[这本])一?个?';
+const AWAY = '(?<away>上+|下+|[这本])一?个?';
 const WEEK = '(?:周|星期|礼拜)';
 const UNITS = String.raw`(?<count>\d{1,3}|[一二两三四五六七八九十]{1,3}|几|半)个?(?<unit>天|日|周|星期|礼拜|月|年)`;
 const SAME = '(?<same>这个?时候|这会儿|同期|今天|今日)';

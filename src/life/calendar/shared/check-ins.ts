@@ -1,4 +1,4 @@
-import { addDays, localDateStr } from '../../../base/data/shared/dates';
+import { addDays, daysBetween, localDateStr } from '../../../base/data/shared/dates';
 import type { Day, Ms } from '../../../shell/store/shared/records';
 
 /** The days with a check-in; "repaired": made up for on the day after. */
@@ -15,6 +15,19 @@ export function checkinStreak(checkIns: Readonly<Record<Day, unknown>>, now: Dat
   let streak = 0;
   while (isChecked(last + streak)) streak += 1;
   return streak;
+}
+
+/** The most days in a row that there ever were. */
+export function longestStreak(checkIns: Readonly<Record<Day, unknown>>): number {
+  const days = Object.keys(checkIns)
+    .filter((day) => checkIns[day])
+    .sort();
+  let [run, longest] = [0, 0];
+  days.forEach((day, place) => {
+    run = place > 0 && daysBetween(days[place - 1]!, day) === 1 ? run + 1 : 1;
+    longest = Math.max(longest, run);
+  });
+  return longest;
 }
 
 /**

@@ -22,6 +22,8 @@ export interface Area {
   rule?: string;
   /** How it stands today; nothing for one without records. */
   now?(records: UserRecords): Lines;
+  /** `now` tells all of today; `during` isn't asked for it. */
+  tellsToday?: true;
   /** What it holds of some days that the user speaks of. Each line names them. */
   during?(records: UserRecords, period: Period): Lines;
   /** `periods`: what the user speaks of, too, so that what repeats can be counted in them. */

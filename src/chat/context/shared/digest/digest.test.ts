@@ -125,12 +125,8 @@ function digest(messages: string | string[], permissions = ALL, data: object = D
 
 /** What a good answer needs: each in a line of its own, which names the day or the month that it is of. */
 test.each<[said: string | string[], ...facts: RegExp[]]>([
-  ['这月还能花多少啊', /^6月支出 ¥292（3 笔）.*预算 ¥1200，还剩 ¥908$/],
-  [
-    ['这个月花了多少', '那上个月呢'],
-    /^5月支出 ¥45（1 笔）：娱乐 ¥45（1 笔）/,
-    /^5月完成了 2 条：.*「修眼镜」（5月12日）/,
-  ],
+  ['这月还能花多少啊', /^6月支出 ¥292（3 笔）：购物 ¥268、餐饮 ¥24；.*；预算 ¥1200，还剩 ¥908$/],
+  [['这个月花了多少', '那上个月呢'], /^5月支出 ¥45（1 笔）：娱乐 ¥45；/, /^5月完成了 2 条：.*「修眼镜」（5月12日）/],
   [['6月的钱都花哪了', '为啥这么多'], /^6月的支出：蓝牙键盘 ¥268（6月12日）/],
   ['食堂这个月吃了几顿', /^支出「食堂」：6月18日 ¥12、6月8日 ¥12$/],
   ['清明那会儿回家的票多少钱', /^支出「高铁回家」：4月5日 ¥173.50$/, /^4月5日 周日日记：回老家扫墓/],
@@ -163,7 +159,7 @@ test.each(Object.entries(QUICK_COMMANDS))('the button "%s" has its figures', (na
   const figures = {
     'daily-summary': ['今天支出 ¥12（1 笔）', '今天完成了 1 条：「背单词」', '高数考完了'],
     'weekly-review': ['本周支出 ¥12（1 笔）', '本周完成了 2 条：「背单词」 2 次', '「六级真题」7/20套'],
-    'finance-overview': ['6月支出 ¥292（3 笔）：购物 ¥268（1 笔）、餐饮 ¥24（2 笔）；收入 ¥1500'],
+    'finance-overview': ['6月支出 ¥292（3 笔）：购物 ¥268、餐饮 ¥24；收入 ¥1500'],
     'study-progress': ['「六级真题」7/20套 每天 1套 7月10日截止', '已完成的目标 1 个：「线性代数」'],
     'anomaly-detect': ['6月比同类平均贵一半以上的没有'],
   }[name]!;
@@ -216,9 +212,9 @@ test('long lists are cut, and say so', () => {
     diaries: many(9, (i) => diary('2026-06-18', `${i}${'长'.repeat(3000)}`)),
   });
   expect(text).toMatch(/^今天支出 ¥5050（100 笔）/m);
-  expect(text).toMatch(/^今天的支出：第99顿 ¥100、.*，还有 88 笔更小的$/m);
+  expect(text).toMatch(/^今天的支出：第99顿 ¥100、.*，还有 90 笔更小的$/m);
   expect(text).toContain('没做完的 40 条，这里是最近的 20 条');
-  expect(text).toMatch(/^今天完成了 50 条：.*，还有 30 种$/m);
+  expect(text).toMatch(/今天完成了 50 条：.*，还有 30 种$/m);
   expect(text.length).toBeLessThan(6000);
 });
 

@@ -7,7 +7,7 @@ import type { UserRecords } from '../user-records';
 import type { Area, Lines } from './area';
 import { AREAS } from './areas';
 import { nearest } from './nearest';
-import { periodsIn } from './periods';
+import { type Period, periodsIn } from './periods';
 import { memoryBank, moodTrend, userFacts } from './person';
 
 const PAGES = {
@@ -64,6 +64,7 @@ export function dataDigest(records: UserRecords, { messages, signal, route }: As
   const texts = messages.map(typedText);
   const areas = allowed(records);
   const periods = texts.map((text) => periodsIn(text, records.today)).find((found) => found.length > 0) ?? [];
+  const isToday = ({ from, to }: Period): boolean => from === records.today && to === records.today;
   const told = new Told();
   return [
     `【当前页面】${ownValue(PAGES, route) ?? route}`,
@@ -72,7 +73,9 @@ export function dataDigest(records: UserRecords, { messages, signal, route }: As
     ...periods.flatMap((period) =>
       told.part(
         `用户问到的时间：${period.title}`,
-        areas.map((area) => () => area.during?.(records, period)),
+        areas
+          .filter(({ tellsToday }) => !(tellsToday && isToday(period)))
+          .map((area) => () => area.during?.(records, period)),
       ),
     ),
     ...told.part('和这句话可能有关的记录', [

@@ -15,6 +15,8 @@ export interface Period {
 }
 
 const MOST = 4;
+/** "最近一笔" is no time. */
+const LATELY = /最近(?![\d一二两三四五六七八九十几半])|近来|近期|这阵子|这段时间/g;
 
 /**
  * What a message speaks of, at most four. "周五" may lie behind or ahead: people ask for what was and for what will be in
@@ -22,7 +24,8 @@ const MOST = 4;
  */
 export function periodsIn(text: string, today: Day): Period[] {
   const festivals = festivalsAround(today);
-  const found = (['past', 'future'] as const).flatMap((leans) => spokenDays(text, { today, leans, festivals }));
+  const said = text.replace(LATELY, '最近七天');
+  const found = (['past', 'future'] as const).flatMap((leans) => spokenDays(said, { today, leans, festivals }));
   const periods = new Map(found.map(({ from, to }) => [from + to, periodOf(from, to, today)]));
   return [...periods.values()].slice(0, MOST);
 }
@@ -31,8 +34,9 @@ export function periodOf(from: Day, to: Day, today: Day): Period {
   if (from === to)
     return { from, to, name: nearName(from, today) || dayText(from, today), title: fullDay(from, today) };
   const range = `${dayText(from, today)}到${dayText(to, today)}`;
-  const name = weekName(from, to, today) || monthName(from, to, today);
-  return { from, to, name: name || range, title: name ? `${name}（${range}）` : range };
+  const week = weekName(from, to, today);
+  const name = week || monthName(from, to, today) || range;
+  return { from, to, name, title: week ? `${week}（${range}）` : name };
 }
 
 const WEEKS = new Map([

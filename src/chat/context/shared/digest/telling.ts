@@ -3,16 +3,21 @@ import { cutText } from '../../../../base/data/shared/text';
 import { yuan } from '../../../../life/accounting/shared/transactions';
 import type { Day, Month } from '../../../../shell/store/shared/records';
 
-/** "12月14日"; of another year "2025年12月14日". */
+/** In January nobody adds the year to "12月24日". */
+const CLEAR_DAYS = 120;
+
+const yearText = (day: Day, today: Day): string =>
+  day.slice(0, 4) === today.slice(0, 4) || Math.abs(daysBetween(today, day)) < CLEAR_DAYS ? '' : `${day.slice(0, 4)}年`;
+
+/** "12月14日"; of a year that isn't clear "2025年12月14日". */
 export function dayText(day: Day, today: Day): string {
   const date = parseDay(day);
-  if (!date) return day;
-  return `${day.slice(0, 4) === today.slice(0, 4) ? '' : `${date.getFullYear()}年`}${monthDay(date)}`;
+  return date ? yearText(day, today) + monthDay(date) : day;
 }
 
-/** "11月"; of another year "2025年11月". */
+/** "11月" or "2025年11月". */
 export const monthText = (month: Month, today: Day): string =>
-  `${month.slice(0, 4) === today.slice(0, 4) ? '' : `${month.slice(0, 4)}年`}${Number(month.slice(5, 7))}月`;
+  `${yearText(`${month.slice(0, 7)}-15`, today)}${Number(month.slice(5, 7))}月`;
 
 const NEAR = new Map([
   [-2, '前天'],
@@ -35,8 +40,9 @@ export const fullDay = (day: Day, today: Day): string => `${nearName(day, today)
 
 /** The first of a list; what is cut off is said. */
 export function listed(texts: readonly string[], most: number, unit = '条'): string {
-  const left = texts.length - most;
-  return texts.slice(0, most).join('、') + (left > 0 ? `，还有 ${left} ${unit}` : '');
+  // One more is as short as saying so.
+  const left = texts.length - most === 1 ? 0 : texts.length - most;
+  return texts.slice(0, left > 0 ? most : texts.length).join('、') + (left > 0 ? `，还有 ${left} ${unit}` : '');
 }
 
 /** "¥12.50", "¥2300". */

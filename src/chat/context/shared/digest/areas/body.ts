@@ -4,7 +4,7 @@ import { readGoals } from '../../../../../life/body/shared/goals';
 import { PLAN_DAYS, readPlan } from '../../../../../life/body/shared/weekly-plan';
 import type { BodyRecord, BodyStats, Day } from '../../../../../shell/store/shared/records';
 import type { UserRecords } from '../../user-records';
-import { type Area, searchable, within } from '../area';
+import { type Area, searchable } from '../area';
 import { dayText, listed } from '../telling';
 
 const EARLIER_DAYS = 30;
@@ -72,9 +72,11 @@ export const body: Area = {
 
   during(records, period) {
     if (period.from > records.today) return [];
-    const all = byDate(readBodyStats(records.read('bodyStats')).records).filter(({ date }) => within(period, date));
+    const all = byDate(readBodyStats(records.read('bodyStats')).records).filter(({ date }) => date <= period.to);
     const told = all.map((record) => recordText(record, records.today)).reverse();
-    return [told.length > 0 && `${period.name}的身体数据：${listed(told, SHOWN_OF_PERIOD, '次')}`];
+    const count = all.filter(({ date }) => date >= period.from).length;
+    if (count > 0) return [`${period.name}的身体数据：${listed(told.slice(0, count), SHOWN_OF_PERIOD, '次')}`];
+    return [told.length > 0 && `${period.name}没有量身体数据，在那之前最近的一次：${told[0]}`];
   },
 
   found(records) {

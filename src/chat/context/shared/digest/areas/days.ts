@@ -1,10 +1,11 @@
 import { addDays, localDateStr } from '../../../../../base/data/shared/dates';
 import { compareText } from '../../../../../base/data/shared/text';
-import { checkinStreak } from '../../../../../life/calendar/shared/check-ins';
+import { checkinStreak, longestStreak } from '../../../../../life/calendar/shared/check-ins';
 import { moodName, normalizeMood } from '../../../../../life/calendar/shared/moods';
 import type { Day, MoodRecord } from '../../../../../shell/store/shared/records';
 import type { UserRecords } from '../../user-records';
 import { type Area, within } from '../area';
+import type { Period } from '../periods';
 import { dayText, listed } from '../telling';
 
 const RECENT_DAYS = 14;
@@ -20,8 +21,11 @@ const nameOf = ({ mood }: MoodRecord): string => moodName(normalizeMood(mood));
 const byDay = (moods: readonly MoodRecord[], today: Day): string =>
   moods.map((record) => `${dayText(record.date, today)}${nameOf(record)}`).join('、');
 
-/** How often each was noted since a day, and when last, which may be long ago. `moods` are in the order of their days. */
-function byMood(moods: readonly MoodRecord[], since: Day, today: Day): string {
+/**
+ * How often each was noted since a day, and when last: that may be long ago. From `toldSince` on the days are told one by
+ * one. `moods` are in their order.
+ */
+function byMood(moods: readonly MoodRecord[], since: Day, toldSince: Day, today: Day): string {
   const days = new Map<string, Day[]>();
   for (const record of moods) {
     const all = days.get(nameOf(record));
@@ -31,24 +35,23 @@ function byMood(moods: readonly MoodRecord[], since: Day, today: Day): string {
   const told = [...days]
     .map(([name, all]) => ({ name, last: all.at(-1)!, count: all.filter((day) => day > since).length }))
     .sort((a, b) => b.count - a.count)
-    .map(({ name, last, count }) => `${name} ${count} 天（上次 ${dayText(last, today)}）`);
+    .map(({ name, last, count }) => `${name} ${count} 天${last < toldSince ? `（上次 ${dayText(last, today)}）` : ''}`);
   return listed(told, SHOWN_MOODS, '种');
 }
 
-function missedDays({ checkIns, now, today }: UserRecords): string {
+/** The days without a check-in, the latest first: those of a period, else the last ones. */
+function missedDays({ checkIns, now, today }: UserRecords, period?: Period): string {
   const first = Object.keys(checkIns).sort()[0] ?? today;
-  const missed: Day[] = [];
-  for (let ago = 1; missed.length < SHOWN_MISSED && ago < COUNTED_DAYS; ago++) {
-    const day = localDateStr(addDays(now, -ago));
-    if (day < first) break;
-    if (!checkIns[day]) missed.push(day);
-  }
-  return missed.length > 0 ? `，最近漏签 ${missed.map((day) => dayText(day, today)).join('、')}` : '';
+  const before = Array.from({ length: COUNTED_DAYS }, (_, ago) => localDateStr(addDays(now, -ago - 1)));
+  const missed = before.filter((day) => day >= first && !checkIns[day] && (!period || within(period, day)));
+  const told = missed.slice(0, SHOWN_MISSED).map((day) => dayText(day, today));
+  return told.length > 0 ? `，${period ? '' : '最近'}漏签 ${told.join('、')}` : '';
 }
 
 /** Check-ins and moods: nobody's secret. */
 export const days: Area = {
   title: '签到和心情',
+  tellsToday: true,
   rule: '【签到和心情】今日还没签到，就在当天第一次对话的末尾轻轻提醒一次。',
 
   now(records) {
@@ -58,11 +61,12 @@ export const days: Area = {
     const dayAgo = (count: number): Day => localDateStr(addDays(now, -count));
     const recent = moods.filter(({ date }) => date > dayAgo(RECENT_DAYS));
     return [
-      `累计签到 ${Object.keys(checkIns).length} 天，连续 ${checkinStreak(checkIns, now)} 天，今日${
+      `累计签到 ${Object.keys(checkIns).length} 天，连续 ${checkinStreak(checkIns, now)} 天，最长连续 ${longestStreak(checkIns)} 天，今日${
         checkIns[today] ? '已签到' : '⚠️ 未签到'
       }，今日心情：${mood ? nameOf(mood) : '还没记'}${missedDays(records)}`,
       moods.length > 0 && `近两周心情：${byDay(recent, today) || '没有记'}`,
-      moods.length > recent.length && `近 ${COUNTED_DAYS} 天各种心情：${byMood(moods, dayAgo(COUNTED_DAYS), today)}`,
+      moods.length > recent.length &&
+        `近 ${COUNTED_DAYS} 天各种心情：${byMood(moods, dayAgo(COUNTED_DAYS), dayAgo(RECENT_DAYS - 1), today)}`,
     ];
   },
 
@@ -72,8 +76,8 @@ export const days: Area = {
     const moods = inOrder(records).filter(({ date }) => within(period, date));
     const marked = Object.keys(checkIns).filter((day) => within(period, day)).length;
     return [
-      `${period.name}签到 ${marked} 天；心情：${
-        moods.length > RECENT_DAYS ? byMood(moods, '', today) : byDay(moods, today) || '没有记'
+      `${period.name}签到 ${marked} 天${missedDays(records, period)}；心情：${
+        moods.length > RECENT_DAYS ? byMood(moods, '', '~', today) : byDay(moods, today) || '没有记'
       }`,
     ];
   },

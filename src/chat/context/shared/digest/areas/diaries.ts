@@ -5,7 +5,7 @@ import { isPetDiary } from '../../../../../life/memo/shared/diaries';
 import type { DiaryRecord } from '../../../../../shell/store/shared/records';
 import type { UserRecords } from '../../user-records';
 import { type Area, searchable, within } from '../area';
-import { brief, fullDay } from '../telling';
+import { brief, dayText, fullDay } from '../telling';
 
 const SHOWN = 3;
 const MOST_OF_PERIOD = 20;
@@ -30,10 +30,14 @@ export const diaries: Area = {
   title: '日记',
   permission: 'diary',
 
-  now: (records) =>
-    diariesOf(records)
-      .slice(0, SHOWN)
-      .map((diary) => told(records, diary, brief(diary.content, CHARS))),
+  now(records) {
+    const all = diariesOf(records);
+    const first = all.at(-1);
+    return [
+      first && `共 ${all.length} 篇，第一篇是 ${dayText(first.date, records.today)}写的，最近的：`,
+      ...all.slice(0, SHOWN).map((diary) => told(records, diary, brief(diary.content, CHARS))),
+    ];
+  },
 
   during(records, period) {
     if (period.from > records.today) return [];
@@ -41,7 +45,7 @@ export const diaries: Area = {
     const shown = all.slice(0, MOST_OF_PERIOD);
     const room = clamp(Math.floor(CHARS_OF_PERIOD / shown.length), 60, CHARS_OF_PERIOD);
     return [
-      all.length === 0 && `${period.name}没有写日记`,
+      all.length === 0 ? `${period.name}没有写日记` : all.length > 1 && `${period.name}写了 ${all.length} 篇日记`,
       ...shown.map((diary) => told(records, diary, brief(diary.content, room))),
       all.length > shown.length && `${period.name}还有 ${all.length - shown.length} 篇更早的日记`,
     ];

@@ -4,13 +4,13 @@ import { ATTR_META, ATTRS, completeStats, expForNextLevel } from '../../../../..
 import { gainsOf, newestBehaviours, sourceLabel } from '../../../../../life/growth/shared/behaviour-groups';
 import { eventDay } from '../../../../../life/growth/shared/behaviours';
 import { getChallengeDef } from '../../../../../life/growth/shared/challenge-definitions';
-import { hasEnded, statsOf } from '../../../../../life/growth/shared/challenge-progress';
+import { getDayIndex, hasEnded, statsOf } from '../../../../../life/growth/shared/challenge-progress';
 import { activeRun, behaviourVariety, growthForce } from '../../../../../life/growth/shared/momentum';
 import type { UserRecords } from '../../user-records';
-import type { Area } from '../area';
+import { type Area, within } from '../area';
 import { dayText, listed } from '../telling';
 
-const SHOWN_BEHAVIOURS = 4;
+const SHOWN_BEHAVIOURS = 3;
 const SHOWN_MILESTONES = 5;
 const SHOWN_ACHIEVEMENTS = 10;
 /** Achievements of the life simulation belong to it alone. */
@@ -24,30 +24,49 @@ function achievements(records: UserRecords, isOfLifeSim: boolean): string {
   return names.length > 0 ? `已解锁成就：${listed(names.reverse(), SHOWN_ACHIEVEMENTS, '个')}` : '';
 }
 
+/** The challenge that is underway, and what was ticked on its days. */
+function underway(records: UserRecords) {
+  const { read, today } = records;
+  const running = records
+    .list('challengeInstances')
+    .find(({ id, status }) => status === 'active' && id === read('challengeActiveInstanceId'));
+  const definition = getChallengeDef(running?.definitionId ?? '');
+  if (!running || !definition || hasEnded(running, definition, today)) return null;
+  return { running, definition, days: read('challengeProgress')?.[running.id] ?? {} };
+}
+
 export const challenge: Area = {
   title: '挑战与成就',
   permission: 'challenge',
+  tellsToday: true,
 
   /** The item ids and names of this list are what a challenge check-in by the model has to quote. */
   now(records) {
-    const { read, today } = records;
-    const running = records
-      .list('challengeInstances')
-      .find(({ id, status }) => status === 'active' && id === read('challengeActiveInstanceId'));
-    const definition = getChallengeDef(running?.definitionId ?? '');
+    const { today } = records;
+    const found = underway(records);
     const unlocked = achievements(records, false);
-    if (!running || !definition || hasEnded(running, definition, today)) return [unlocked];
-    const days = read('challengeProgress')?.[running.id] ?? {};
-    const { totalDays, maxStreak } = statsOf(definition, running, days);
+    if (!found) return [unlocked];
+    const { running, definition, days } = found;
     const { name, items, durationDays } = definition;
+    const { totalDays, maxStreak } = statsOf(definition, running, days);
     const isDone = (id: string): boolean => days[today]?.[id] === true;
     const daysOf = (id: string): number => Object.values(days).filter((day) => day[id] === true).length;
     return [
-      `进行中：${name}，${dayText(running.startDate, today)}开始，共 ${durationDays} 天；全部做满的累计 ${totalDays} 天，最长连续 ${maxStreak} 天`,
+      `进行中：${name}，${dayText(running.startDate, today)}开始，今天是第 ${getDayIndex(running, today)}/${durationDays} 天；全部做满的累计 ${totalDays} 天，最长连续 ${maxStreak} 天`,
       `今天完成 ${items.filter(({ id }) => isDone(id)).length}/${items.length} 项。清单（id:name:今天做了吗，共做到几天）：`,
       ...items.map((item) => `- ${item.id}:${item.name}:${isDone(item.id) ? '是' : '否'}，共 ${daysOf(item.id)} 天`),
       unlocked,
     ];
+  },
+
+  during(records, period) {
+    const { definition, days } = underway(records) ?? {};
+    const asked = Object.keys(days ?? {}).filter((day) => within(period, day));
+    if (!definition || !days || asked.length === 0) return [];
+    const told = definition.items.map(
+      ({ id, name }) => `${name} ${asked.filter((day) => days[day]![id] === true).length} 天`,
+    );
+    return [`${period.name}的挑战（记了 ${asked.length} 天）：${told.join('、')}`];
   },
 };
 
@@ -99,5 +118,16 @@ export const lifeSim: Area = {
       milestones.length > 0 && `最近里程碑：${milestones.map(({ title }) => title).join('、')}`,
       achievements(records, true),
     ];
+  },
+
+  during(records, period) {
+    const sums = new Map<string, number>();
+    for (const event of records.list('lifeSimEvents')) {
+      if (!event.valid || !within(period, eventDay(event))) continue;
+      const name = ownValue(ATTR_META, event.attribute)?.label ?? event.attribute;
+      sums.set(name, (sums.get(name) ?? 0) + event.value);
+    }
+    const told = [...sums].map(([name, sum]) => `${name}+${sum}`);
+    return [told.length > 0 && `${period.name}涨的经验：${told.join('、')}`];
   },
 };

@@ -15,11 +15,11 @@ const SHOWN_MONTHS = 12;
 const FEW_MONTHS = 3;
 const CATEGORIES = 8;
 /** Of the months before. */
-const FEWER_CATEGORIES = 4;
+const FEWER_CATEGORIES = 3;
 const LARGEST = 5;
-const BILLS_OF_PERIOD = 12;
+const BILLS_OF_PERIOD = 10;
 const SAME_BILLS = 5;
-const SHOWN_UNUSUAL = 8;
+const SHOWN_UNUSUAL = 5;
 const MAX_NOTE = 20; // characters
 
 /** A month that has just begun doesn't tell yet what is usual. */
@@ -29,19 +29,18 @@ const UNUSUAL = 1.5;
 
 const noteOf = (bill: TransactionRecord): string => brief(bill.note || categoryOf(bill), MAX_NOTE);
 
-type Sums = Money['expenses'];
-
 /** "支出 ¥90（3 笔）：餐饮 ¥60、…；收入 …". */
-function sums({ income, expense, incomes, expenses, spent }: Money, shown: number, isCounted = false): string {
-  const kinds = (all: Sums): string =>
+function sums({ income, expense, incomes, expenses, spent }: Money, shown = CATEGORIES): string {
+  const kinds = (all: Money['expenses']): string =>
     listed(
-      all.map(({ category, sum, count }) => `${category} ${sumText(sum)}${isCounted ? `（${count} 笔）` : ''}`),
+      all.map(({ category, sum }) => `${category} ${sumText(sum)}`),
       shown,
       '类',
     );
   return [
     `支出 ${sumText(expense)}（${spent.length} 笔）${expense > 0 ? `：${kinds(expenses)}` : ''}`,
     `收入 ${sumText(income)}${income > 0 ? `：${kinds(incomes)}` : ''}`,
+    `结余 ${sumText(income - expense)}`,
   ].join('；');
 }
 
@@ -51,6 +50,13 @@ function budget({ read }: UserRecords, month: Month, expense: number): string {
   const left = limit - expense;
   return `预算 ${sumText(limit)}，${left < 0 ? `超了 ${sumText(-left)}` : `还剩 ${sumText(left)}`}`;
 }
+
+const ofMonth = (records: UserRecords, month: Month, money: Money, shown = CATEGORIES): string =>
+  `${monthText(month, records.today)}${sums(money, shown)}；${budget(records, month, money.expense)}`;
+
+/** Budgets are made for months. */
+const isMonth = ({ from, to }: Period): boolean =>
+  from.endsWith('-01') && localDateStr(addDays(parseDay(to)!, 1)) === `${shiftMonth(from.slice(0, 7), 1)}-01`;
 
 const billOn = (today: Day, isDayKnown: boolean) => (bill: TransactionRecord) =>
   `${noteOf(bill)} ${sumText(amountOf(bill))}${isDayKnown ? '' : `（${dayText(bill.date, today)}）`}`;
@@ -84,10 +90,7 @@ export const money: Area = {
     return [
       ...told
         .filter(({ month, isEmpty }) => !isEmpty || budgetOf(records.read('budgets'), month) > 0)
-        .map(
-          ({ month, money }) =>
-            `${monthText(month, today)}${sums(money, month === monthOf(now) ? CATEGORIES : FEWER_CATEGORIES)}；${budget(records, month, money.expense)}`,
-        ),
+        .map(({ month, money }, back) => ofMonth(records, month, money, back > 0 ? FEWER_CATEGORIES : CATEGORIES)),
       spent.length > 0 &&
         `${monthText(months[0]!, today)}最大的几笔：${spent.slice(0, LARGEST).map(billOn(today, false)).join('、')}`,
     ];
@@ -100,7 +103,7 @@ export const money: Area = {
     const money = moneyOf(bills.filter(({ date }) => within(period, date)));
     const days = daysBetween(period.from, period.to);
     return [
-      `${period.name}${sums(money, CATEGORIES, true)}`,
+      isMonth(period) ? ofMonth(records, period.from.slice(0, 7), money) : period.name + sums(money),
       money.spent.length > 0 &&
         `${period.name}的支出：${listed(money.spent.map(billOn(today, days === 0)), BILLS_OF_PERIOD, '笔更小的')}`,
       days > 0 &&

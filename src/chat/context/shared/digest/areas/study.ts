@@ -53,6 +53,11 @@ export const study: Area = {
     const open = goals.filter((goal) => !isFinished(goal)).map((goal) => goalText(goal, today));
     const finished = goals.filter(isFinished).map(({ title }) => `「${title}」`);
     const monday = mondayOf(now);
+    const { totalRounds, totalMinutes, streakDays } = focusStats(
+      records.list('pomodoroHistory'),
+      now.getTime(),
+      records.read('focusBefore'),
+    );
     const periods = [
       [now, now],
       [addDays(now, -1), addDays(now, -1)],
@@ -63,7 +68,7 @@ export const study: Area = {
       open.length > 0 && `进行中的目标 ${open.length} 个：${listed(open, SHOWN, '个')}`,
       finished.length > 0 && `已完成的目标 ${finished.length} 个：${listed(finished.reverse(), SHOWN_FINISHED, '个')}`,
       records.list('pomodoroHistory').length > 0 &&
-        `番茄钟专注：${periods.map((period) => focused(records, period)).join('，')}`,
+        `番茄钟专注：${periods.map((period) => focused(records, period)).join('，')}；一共 ${totalRounds} 轮 ${totalMinutes} 分钟，连续 ${streakDays} 天`,
     ];
   },
 

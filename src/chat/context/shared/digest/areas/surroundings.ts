@@ -5,10 +5,22 @@ import { localAlmanac } from '../../../../../life/calendar/shared/almanac';
 import { partsOf } from '../../../../../life/calendar/shared/days';
 import { holidaysOfYear } from '../../../../../life/calendar/shared/holidays';
 import { formatLunarDay, formatLunarMonth, solarToLunar } from '../../../../../life/calendar/shared/lunar';
-import type { Day } from '../../../../../shell/store/shared/records';
+import type { Day, ForecastDay, ForecastHour } from '../../../../../shell/store/shared/records';
 import type { UserRecords } from '../../user-records';
-import type { Area } from '../area';
+import { type Area, within } from '../area';
 import { dayText, fullDay, weekDay } from '../telling';
+
+const FORECAST_DAYS = 7;
+
+const forecastOf = ({ date, desc, min, max }: ForecastDay, today: Day): string =>
+  `${weekDay(date, today)} ${desc} ${min}～${max}°C`;
+
+/** "20:00 阴，明天 08:00 小雨". */
+const changes = (hours: readonly ForecastHour[]): string =>
+  hours
+    .filter(({ desc }, place) => desc !== hours[place - 1]?.desc)
+    .map(({ time, date_label, desc }) => [date_label, time, desc].filter(Boolean).join(' '))
+    .join('，');
 
 export const weather: Area = {
   title: '天气',
@@ -17,12 +29,28 @@ export const weather: Area = {
   now({ read, now, today }) {
     const present = presentWeather(read('weatherCache'), now.getTime());
     if (!present) return [];
-    const { desc, temp, humidity, city, forecast } = present.record;
-    const days = forecast.map(({ date, desc: sky, min, max }) => `${weekDay(date, today)} ${sky} ${min}～${max}°C`);
+    const { desc, temp, apparent_temp, humidity, city, wind_dir, sunset, hourly, forecast } = present.record;
+    const days = forecast.slice(0, FORECAST_DAYS).map((day) => forecastOf(day, today));
+    const details = [
+      `${desc ?? ''} ${temp}°C`.trim(),
+      apparent_temp != null && `体感${apparent_temp}°C`,
+      `湿度${humidity}%`,
+      wind_dir,
+      sunset && `日落${sunset.slice(-5)}`,
+      city,
+      present.updated,
+    ];
     return [
-      `现在天气：${[`${desc ?? ''} ${temp}°C`.trim(), `湿度${humidity}%`, city, present.updated].filter(Boolean).join('，')}`,
+      `现在天气：${details.filter(Boolean).join('，')}`,
+      hourly.length > 0 && `接下来 ${hourly.length} 小时：${changes(hourly)}`,
       days.length > 0 && `预报：${days.join('、')}`,
     ];
+  },
+
+  during({ read, now, today }, period) {
+    const forecast = presentWeather(read('weatherCache'), now.getTime())?.record.forecast ?? [];
+    const days = forecast.slice(FORECAST_DAYS).filter(({ date }) => within(period, date));
+    return [days.length > 0 && `更远的预报：${days.map((day) => forecastOf(day, today)).join('、')}`];
   },
 };
 
@@ -30,11 +58,13 @@ const AHEAD_DAYS = 90;
 const SHOWN_HOLIDAYS = 3;
 const AUSPICIOUS_DAYS = 7;
 
-/** The coming holidays, each with its first day and its length. */
+/** The coming holidays, each with its first day and its length, and the working days that make up for them. */
 function holidays({ read, now, today }: UserRecords): string[] {
   const thisYear = now.getFullYear();
-  const [these, next] = [thisYear, thisYear + 1].map((year) => holidaysOfYear(read('holidayCache'), year).holidays);
-  const known = { ...these, ...next };
+  const years = [thisYear, thisYear + 1].map((year) => holidaysOfYear(read('holidayCache'), year));
+  const known: Record<Day, string> = Object.assign({}, ...years.map((year) => year.holidays));
+  const lastDay = localDateStr(addDays(now, AHEAD_DAYS));
+  const workdays = years.flatMap((year) => Object.keys(year.workdays)).filter((day) => today <= day && day < lastDay);
   const found: { name: string; first: Day; days: number }[] = [];
   for (let ahead = 0; ahead < AHEAD_DAYS; ahead++) {
     const day = localDateStr(addDays(now, ahead));
@@ -43,7 +73,11 @@ function holidays({ read, now, today }: UserRecords): string[] {
     if (name && last?.name === name) last.days += 1;
     else if (name) found.push({ name, first: day, days: 1 });
   }
-  return found.slice(0, SHOWN_HOLIDAYS).map(({ name, first, days }) => `${name} ${weekDay(first, today)}起 ${days} 天`);
+  const off = found
+    .slice(0, SHOWN_HOLIDAYS)
+    .map(({ name, first, days }) => `${name} ${weekDay(first, today)}起 ${days} 天`);
+  const on = workdays.sort().map((day) => dayText(day, today));
+  return on.length > 0 ? [...off, `调休上班 ${on.join('和')}`] : off;
 }
 
 function lunarDay(day: Day): string {
@@ -80,13 +114,17 @@ export const calendar: Area = {
 export const pet: Area = {
   title: 'Lorwen自己',
 
-  now({ read }) {
+  now({ read, today }) {
     const pet = read('petState');
     if (!pet) return [];
     const level = pet.lastPetLevel || 1;
+    const { feed, pet: petted, play } = { ...pet.dailyInteractions?.[today] };
+    const levelUp = pet.history?.findLast(({ type }) => type === 'levelup')?.ts;
+    const since = levelUp ? `，${dayText(localDateStr(new Date(levelUp)), today)}升的` : '';
+    const care = `今天喂过 ${feed?.count ?? 0} 次、摸过 ${petted?.count ?? 0} 次、玩过 ${play?.count ?? 0} 次`;
     const draws = read('petGacha')?.count ?? 0;
     return [
-      `${pet.name ? `用户给你取的名字：${pet.name}；` : ''}等级 ${level} 级（${stageForLevel(level).name}期），金币 ${pet.coins ?? 0}，扭蛋抽过 ${draws} 次`,
+      `${pet.name ? `用户给你取的名字：${pet.name}；` : ''}等级 ${level} 级（${stageForLevel(level).name}期${since}），亲密度 ${pet.intimacy ?? 0}，${care}；金币 ${pet.coins ?? 0}，扭蛋抽过 ${draws} 次`,
     ];
   },
 };

@@ -8,6 +8,8 @@ import { type Area, searchable, within } from '../area';
 import { brief, dayText, fullDay, listed } from '../telling';
 
 const NEAR_DAYS = 7;
+/** That nothing is planned is told of these days alone. */
+const SOON_DAYS = 30;
 const SHOWN = 20;
 const SHOWN_LAPSED = 5;
 const SHOWN_DONE = 20;
@@ -41,7 +43,11 @@ function nearest(open: readonly TaskRecord[], today: Day): TaskRecord[] {
 /** What was done once comes first, then what repeats, with its count. */
 function done(tasks: readonly TaskRecord[], today: Day, isDayKnown: boolean): string {
   const byText = new Map<string, TaskRecord[]>();
-  for (const task of tasks) byText.set(task.text, [...(byText.get(task.text) ?? []), task]);
+  for (const task of tasks) {
+    const same = byText.get(task.text);
+    if (same) same.push(task);
+    else byText.set(task.text, [task]);
+  }
   const told = [...byText.values()]
     .sort((a, b) => a.length - b.length)
     .map(([first, ...more]) => {
@@ -54,6 +60,7 @@ function done(tasks: readonly TaskRecord[], today: Day, isDayKnown: boolean): st
 export const tasks: Area = {
   title: '任务',
   permission: 'tasks',
+  tellsToday: true,
   rule: '【任务】逾期有 3 条以上时，可以提议一起重新排一下先后。',
 
   now(records) {
@@ -85,14 +92,16 @@ export const tasks: Area = {
   },
 
   during(records, period) {
-    const { today } = records;
+    const { today, now } = records;
+    const soon = localDateStr(addDays(now, SOON_DAYS));
     const all = records.list('tasks');
     const finished = all.filter((task) => within(period, dayDone(task)));
     const due = all.filter((task) => !task.completed && within(period, comingDay(task, today)));
     return [
       period.from <= today && `${period.name}${done(finished, today, period.from === period.to)}`,
       period.to >= today &&
-        `${period.name}要做的 ${due.length} 条${due.length > 0 ? `：${listed(due.map(dueBy(today)), SHOWN)}` : ''}`,
+        (due.length > 0 || period.from < soon) &&
+        `${period.name}要做的 ${due.length} 条${due.length > 0 ? `：${listed(due.map(period.from === period.to ? (task) => withDetails(task) : dueBy(today)), SHOWN)}` : ''}`,
     ];
   },
 
