@@ -10,7 +10,7 @@ const OFFERS = /[吗呢?？]\s*$|可以|能|要不要|需要|如果|要是|告�
 
 /** Whoever asks to know, to see or to leave something wants no entry. */
 const ASKS_TO_KNOW =
-  /多少|几(?!乎|.*\d)|什么|啥|怎[么样]|咋|为何|哪|谁|是不是|有没有|是否|(?:[了过][吗么没]|上没)有?\s*[?？]?\s*$|看[看下一]|(?<!检)查[查看下一]|列[出个一]|[说讲]说|告诉我|推荐(?!的)|以内|总结|回顾|分析|盘点|统计|汇总|对比|占比|明细|(?:别|不用|不要)(?!忘).{0,3}[记写加]/;
+  /多[少久长远]|几(?!乎|.*\d)|什么|啥|怎[么样]|咋|为何|哪|谁|是不是|有没有|是否|(?:[了过][吗么没]|上没)有?\s*[?？]?\s*$|看[看下一]|(?<!检)查[查看下一]|列[出个一]|[说讲]说|告诉我|推荐(?!的)|以内|总结|回顾|分析|盘点|统计|汇总|对比|占比|明细|(?:别|不用|不要)(?!忘).{0,3}[记写加]/;
 const MAY_ASK =
   /(?:[吗么呢不吧?？]|没有?|来着)\s*$|每[天周月年次]|要\s*\d|比[上去昨前]|(.)不\1|还是(?!.*\d)|\d.*还是.*\d|如果|那[笔次]|上[次回]/;
 /** Also "能帮我记一下吗？" */
@@ -19,6 +19,9 @@ const ASKS_TO_WRITE =
 
 /** A digit that may belong to a sum, unlike those of days, times and cups. */
 const AMOUNT = /(?<!\d[.:：]?)\d(?![\d.]*\s*(?:[:：年月日号点时分秒天周个次人位杯碗份路楼折岁%％]|小时|公里))/;
+
+/** "我工资8000", in front of a question, is what that builds on, not what has just been earned. */
+const PREMISE = /^我(?!.*(?:[了花买付刚今昨]|[记加写])).*\d/;
 
 /** A sum that was spent or earned. */
 const mentionsSpending = (text: string): boolean => SPENDING_WORDS.test(text) && AMOUNT.test(text);
@@ -31,7 +34,8 @@ function statedIn(text: string): { stated: string; asks: boolean } {
   const stated = clauses.filter(
     (clause) => !ASKS_TO_KNOW.test(clause) && (!MAY_ASK.test(clause) || ASKS_TO_WRITE.test(clause)),
   );
-  return { stated: stated.join('，'), asks: stated.length < clauses.length };
+  const asks = stated.length < clauses.length;
+  return { stated: stated.filter((clause) => !asks || !PREMISE.test(clause)).join('，'), asks };
 }
 
 /** Whether the user's words ask for a record, or tell of a sum. */
