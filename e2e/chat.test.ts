@@ -44,9 +44,12 @@ async function close(app: App): Promise<void> {
   await app.remove();
 }
 
+const DONE = 'data: [DONE]\n';
 const piece = (content: string): string => `data: ${JSON.stringify({ choices: [{ delta: { content } }] })}\n`;
-/** Waits until the newest bubble reads so. */
+const BROKEN = '（模型的回答中断了）';
+const MISSED = '（后面的没有收到）';
 const WITHHELD = '（模型服务认为内容不合适，后面的话没有说出来）';
+/** Waits until the newest bubble reads so. */
 const reads = (page: Page, text: string): Promise<unknown> =>
   page.waitForFunction(
     (t) => [...document.querySelectorAll<HTMLElement>('.ai-message')].at(-1)?.textContent.trim() === t,
@@ -111,7 +114,7 @@ test('whatever the model service does, the text that came is kept and the rest i
   const app = await openChat({ now: new Date(2025, 5, 3, 9), data: { aiConfig } });
   const { page } = app;
   const cases: [answers: Answer[], shown: string, notice?: string][] = [
-    [[{ lines: ['data: {"cho', ': beat', piece('在'), 'data: {}', piece('呀')] }], '在呀'],
+    [[{ lines: ['data: {"cho', ': beat', piece('在'), 'data: {}', piece('呀')] }], `在呀\n${BROKEN}`],
     [[{ text: ['<think>用户', '在问</th', 'ink>在'] }], '在'],
     [[{ text: [], thinking: ['想'] }], '（无回复）'],
     [[{ status: 503 }, { text: ['好了'] }], '好了'],
@@ -127,8 +130,8 @@ test('whatever the model service does, the text that came is kept and the rest i
     ],
     [[{ status: 200, body: '<!doctype html>' }], '请求失败：这里没有模型接口：地址多半要以 /v1 结尾重试检查模型设置'],
     [[{ lines: ['data: {"error":{"message":"Overloaded"}}'] }], '请求失败：模型服务出了问题：Overloaded重试'],
-    [[{ lines: [piece('说到一半<thi'), 50], thenCut: true }], '说到一半', '网络中断，已保留已生成的部分'],
-    [[{ lines: [piece('半'), 'data: {"error":{"message":"过载"}}'] }], '半', '过载'],
+    [[{ lines: [piece('说到一半<thi'), 50], thenCut: true }], `说到一半\n${MISSED}`, '网络中断，已保留已生成的部分'],
+    [[{ lines: [piece('半'), 'data: {"error":{"message":"过载"}}'] }], `半\n${MISSED}`, '过载'],
     [[{ text: ['话说'], stopReason: 'content_filter' }], `话说\n${WITHHELD}`, '内容不合适'],
   ];
   for (const [answers, shown, notice] of cases) {
@@ -143,12 +146,12 @@ test('whatever the model service does, the text that came is kept and the rest i
   await keeps(app, `assistant: 话说\n\n${WITHHELD}`);
   const kept = messages(app).filter((message) => message.startsWith('assistant'));
   expect(kept.map((message) => message.slice(11))).toEqual([
-    '在呀',
+    `在呀\n\n${BROKEN}`,
     '在',
     '（无回复）',
     '好了',
-    '说到一半',
-    '半',
+    `说到一半\n\n${MISSED}`,
+    `半\n\n${MISSED}`,
     `话说\n\n${WITHHELD}`,
   ]);
 
@@ -157,7 +160,15 @@ test('whatever the model service does, the text that came is kept and the rest i
   await reads(page, '等我一下');
   await page.clock.runFor(181_000);
   await toast(page, '180 秒无新内容');
-  await keeps(app, 'assistant: 等我一下');
+  await keeps(app, `assistant: 等我一下\n\n${MISSED}`);
+
+  // What came whole of a broken reply is offered all the same.
+  const lunch = '[{"type":"add_transaction","category":"餐饮","amount":20}]';
+  server.answer({ lines: [piece(`记一笔\n@@ACTION_START${lunch}@@ACTION_END\n还有`), 50], thenCut: true });
+  await send(page, '午饭 20，还有一件事');
+  await page.waitForSelector('.ai-card >> text=支出 · 餐饮 · ¥20');
+  await keeps(app, `assistant: 记一笔\n\n还有\n\n${MISSED}`);
+  await page.click('.ai-card >> text=取消');
 
   // Some models take no other temperature than their own.
   const { refuses, says } = REFUSALS['a temperature'];
@@ -218,7 +229,7 @@ test('nothing that was typed or said gets lost: refused, stopped, interrupted, r
     new Promise((done) => {
       goOn = done;
     });
-  server.answer({ lines: [piece('第一句。'), pause(), piece('第二句。')] }, { text: ['收到'] });
+  server.answer({ lines: [piece('第一句。'), pause(), piece('第二句。'), DONE] }, { text: ['收到'] });
   await box.press('Enter');
   await reads(page, '第一句。');
   expect(await button.innerText()).toBe('停止');
@@ -234,7 +245,7 @@ test('nothing that was typed or said gets lost: refused, stopped, interrupted, r
   await keeps(first, 'assistant: 第一句。第二句。', 'user: 插一句\n\n再插一句', 'assistant: 收到');
 
   // Nor are they lost when nothing can go out any more at the end of the reply.
-  server.answer({ lines: [piece('等我一下。'), pause(), piece('好了。')] });
+  server.answer({ lines: [piece('等我一下。'), pause(), piece('好了。'), DONE] });
   await send(page, '在吗');
   await reads(page, '等我一下。');
   await send(page, '还有一件事');
@@ -269,7 +280,7 @@ test('nothing that was typed or said gets lost: refused, stopped, interrupted, r
 
   const second = await openChat({ userData: first.userData });
   expect(await second.page.inputValue('#ai-input')).toBe('我想想\n等等');
-  await reads(second.page, '从前有座山');
+  await reads(second.page, '从前有座山\n（说到这里断了）');
   await close(second);
 });
 
@@ -312,7 +323,11 @@ test('a growing reply is followed until the reader goes up, where older messages
   expect(await wayToEnd()).toBe(0);
   await page.waitForFunction(() => document.querySelectorAll('.ai-message').length === 60);
 
-  server.answer({ lines: Array.from({ length: 100 }, (_, i) => [piece(`第 ${i} 段\n\n`), 40]).flat() });
+  server.answer({
+    lines: Array.from({ length: 100 }, (_, i) => [piece(`第 ${i} 段\n\n`), 40])
+      .flat()
+      .concat(DONE),
+  });
   await page.fill('#ai-input', '多说点');
   await page.dblclick('#ai-send-btn');
   await page.waitForSelector('text=第 30 段');
@@ -337,6 +352,39 @@ test('a growing reply is followed until the reader goes up, where older messages
   await close(app);
 });
 
+test('all messages are all, also those that are not drawn yet, and what is left of them shows', async () => {
+  const aiChatHistory = Array.from({ length: 100 }, (_, i) => message(i, `第 ${i} 条`, 100 - i));
+  const app = await openChat({ data: { aiChatHistory } });
+  const { page } = app;
+  await page.waitForFunction(() => document.querySelectorAll('.ai-message').length >= 60);
+  const choose = async (id: string): Promise<void> => {
+    await page.click(`[data-id=${id}] .ai-message-bubble`, { button: 'right' });
+    await page.click('#ai-ctx-menu >> button:has-text("多选")');
+  };
+  const remove = async (): Promise<void> => {
+    await page.click('#ai-delete-selected');
+    await page.click('#confirm-ok');
+  };
+  await choose('msg_99');
+  const left = await page.$$eval('.ai-tick', (ticks: HTMLInputElement[]) => {
+    for (const tick of ticks) if (!tick.checked) tick.click();
+    return 100 - ticks.length;
+  });
+  await remove();
+  await reads(page, `第 ${left - 1} 条`);
+  await expect.poll(() => messages(app).length).toBe(left);
+
+  await choose(`msg_${left - 1}`);
+  await page.click('#ai-select-all');
+  expect(await page.innerText('#ai-selection-count')).toBe(`已选 ${left} 条`);
+  await page.click(`[data-id=msg_${left - 2}]`);
+  await remove();
+  await expect.poll(() => messages(app)).toEqual([expect.stringContaining(`第 ${left - 2} 条`)]);
+  expect(await page.locator('.ai-message').count()).toBe(1);
+  await page.waitForFunction(() => !document.querySelector('.ai-tick'));
+  await close(app);
+});
+
 test('what is said on a phone shows in its place, once no reply is on its way', async () => {
   const aiChatHistory = ['早', '早呀'].map((text, i) => message(i, text, 9 - i));
   const app = await openChat({ data: { aiChatHistory } });
@@ -345,7 +393,7 @@ test('what is said on a phone shows in its place, once no reply is on its way', 
   const pause = new Promise<void>((done) => {
     goOn = done;
   });
-  server.answer({ lines: [piece('记上'), pause, piece('啦。@@ACTION_START[{"type":"check_in"}]@@ACTION_END')] });
+  server.answer({ lines: [piece('记上'), pause, piece('啦。@@ACTION_START[{"type":"check_in"}]@@ACTION_END'), DONE] });
   await send(page, '打卡');
   await reads(page, '记上');
   const onPhone = (text: string) => ({ ...message(0, text, 0), id: text });

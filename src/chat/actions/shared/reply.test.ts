@@ -20,6 +20,26 @@ test.each([
   ['a fence around a block', `好\n\`\`\`json\n${block('[]')}\n\`\`\``, { text: '好', actions: null }],
   ['a fence inside a block', block('\n```json\n{"type":"a"}\n```\n'), { text: '', actions: [{ type: 'a' }] }],
   ['the last face', face('{"id":"01"}') + face('{"id":"02"}'), { text: '', emotionId: '02' }],
+  ['a face in a fence', `好\n\`\`\`\n${face('{"id":"01"}')}\n\`\`\``, { text: '好', emotionId: '01' }],
+  ['a face in a line of code', `好 \`${face('{"id":"01"}')}\``, { text: '好', emotionId: '01' }],
+  ['both markers in one fence', `好\n\`\`\`\n${block('[]')}\n${face('{}')}\n\`\`\`\n再见`, { text: '好\n\n再见' }],
+  ['code that is none', `\`\`\`js\na()\n\`\`\`${face('{}')}`, { text: '```js\na()\n```' }],
+  [
+    'a real line break in a text',
+    block('[{"type":"a","content":"第一行\n第二行"}]'),
+    { actions: [{ type: 'a', content: '第一行\n第二行' }] },
+  ],
+  ['a comma too many', block('[{"type":"a","n":[1,],},]'), { actions: [{ type: 'a', n: [1] }] }],
+  [
+    'quotes in a text',
+    block('[{"type":"a","content":"他说"好，走"，就走了"}]'),
+    { actions: [{ content: '他说"好，走"，就走了' }] },
+  ],
+  [
+    'one action that nobody can read',
+    block('[{"type":"a"},{type:?},{"type":"c"}]'),
+    { actions: [{ type: 'a' }, { type: 'c' }] },
+  ],
   ['a broken last face', face('{"id":"01"}') + face('{'), { text: '', emotionId: null }],
 ])('%s', (_name, raw, parsed) => {
   expect(parseReply(raw)).toMatchObject(parsed);
@@ -41,6 +61,11 @@ test.each([
   ['<think>用户想', { text: '', actions: null }, false],
   ['好 @@ACTION_START{"type":"a"}', { text: '好', actions: [{ type: 'a' }] }, false],
   [`好 ${block('[]')}@@ACTION_START[{"type`, { text: '好', actions: null }, true],
+  ['好@@ACTION_START[{"type":"a"}]\n\n记上啦', { text: '好\n\n记上啦', actions: [{ type: 'a' }] }, false],
+  ['好@@EMOTION_START{"id":"happy"}', { text: '好', emotionId: 'happy' }, false],
+  ['好@@EMOTION_START{"id":"happy"}\n@@ACTION_START[{"type":"a"}]', { text: '好', actions: [{ type: 'a' }] }, false],
+  ['@@ACTION_START[{"type":"a"},{"type":"b","te', { text: '', actions: [{ type: 'a' }] }, true],
+  ['块以 @@ACTION_START 开头', { text: '块以 @@ACTION_START 开头', actions: null }, false],
   [`“<think>”是标签 ${block('[]')}`, { text: '“<think>”是标签', actions: null }, false],
 ])('%s as a whole reply', (raw, parsed, broken) => {
   expect(parseReply(withEnds(raw))).toMatchObject(parsed);

@@ -1,5 +1,6 @@
-import { isRecord, parseJson } from '../../../base/data/shared/objects';
+import { isRecord } from '../../../base/data/shared/objects';
 import { startedEnd } from '../../../base/data/shared/text';
+import { jsonEnd, modelJson } from '../../models/shared/json-reply';
 import { withoutThoughts } from '../../models/shared/thought-filter';
 import type { ChatAction } from './actions';
 
@@ -11,44 +12,63 @@ interface ParsedReply {
   emotionId: string | null;
 }
 
-const ACTION_START = '@@ACTION_START';
-const ACTION_END = '@@ACTION_END';
-const ACTIONS = /@@ACTION_START([\s\S]*?)@@ACTION_END/g;
-/** Many models put the block into a code fence, which would stay behind as an empty box. */
-const FENCED_ACTIONS = /```\w*\s*@@ACTION_START[\s\S]*?@@ACTION_END\s*```/g;
+const MARKER = /@@(ACTION|EMOTION)_START([\s\S]*?)@@\1_END/g;
+/** From a marker's start to the next one's. */
+const STARTED = /@@(ACTION|EMOTION)_START(?:(?!@@(?:ACTION|EMOTION)_START)[\s\S])*/g;
+/** Stands where a marker was. */
+const GAP = '\0';
+/** Many models put markers into a code fence, which would stay behind as an empty box. */
+const EMPTY_CODE = /(`{1,3}|~{3})\w*\s*(?:\0\s*)+\1/g;
 const OPEN_FENCE = /```\w*\s*$/;
-const EMOTION = /@@EMOTION_START([\s\S]*?)@@EMOTION_END/g;
 /** What opens something that is never shown. */
-const OPENINGS = ['<think>', ACTION_START, '@@EMOTION_START'];
+const OPENINGS = ['<think>', '@@ACTION_START', '@@EMOTION_START'];
 
-/** Also from inside a code fence. null: not readable. */
-const readBlock = (text: string): unknown => parseJson(text.replace(/^\s*```\w*|```\s*$/g, ''));
+const withoutMarkers = (text: string): string => text.replace(MARKER, GAP).replace(EMPTY_CODE, '').replaceAll(GAP, '');
 
-const withoutMarkers = (text: string): string =>
-  text.replace(FENCED_ACTIONS, '').replace(ACTIONS, '').replace(EMOTION, '');
+/** What the markers of a kind hold, without the code fence in which some models put it. */
+const heldBy = (kind: string, text: string): string[] =>
+  [...text.matchAll(MARKER)]
+    .filter(([, name]) => name === kind)
+    .map(([, , json]) => json!.replace(/^\s*```\w*|```\s*$/g, '').trim());
+
+/** The whole ones, where a list breaks off or one of its actions can't be read. */
+function actionsIn(json: string): unknown[] {
+  const all = modelJson(json);
+  if (all !== null) return [all].flat();
+  const start = json.indexOf('{');
+  const length = start < 0 ? -1 : jsonEnd(json.slice(start));
+  if (length < 0) return [];
+  return [modelJson(json.slice(start, start + length)), ...actionsIn(json.slice(start + length))];
+}
 
 /** Takes a finished reply apart into its text, the actions that it proposes, and the companion's face. */
 export function parseReply(raw: string): ParsedReply {
   const spoken = withoutThoughts(raw).trim();
-  const lastEmotion = readBlock([...spoken.matchAll(EMOTION)].at(-1)?.[1] ?? '');
-  const actions = [...spoken.matchAll(ACTIONS)].flatMap(([, json]) => readBlock(json!)).filter(isRecord);
+  const face = modelJson(heldBy('EMOTION', spoken).at(-1) ?? '');
+  const actions = heldBy('ACTION', spoken).flatMap(actionsIn).filter(isRecord);
   return {
     text: withoutMarkers(spoken).trim(),
     actions: actions.length > 0 ? (actions as ChatAction[]) : null,
-    emotionId: isRecord(lastEmotion) && typeof lastEmotion.id === 'string' ? lastEmotion.id : null,
+    emotionId: isRecord(face) && typeof face.id === 'string' ? face.id : null,
   };
 }
 
-/** Adds the end that a model forgot, or had no budget left for, so that a whole reply shows no thought and no marker. */
+/** Adds the ends that a model forgot, or had no budget left for, so that a whole reply shows no thought and no marker. */
 export function withEnds(raw: string): string {
   const text = /^\s*<think>(?![\s\S]*<\/think>)/i.test(raw) ? `${raw}</think>` : raw;
-  return text.lastIndexOf(ACTION_START) > text.lastIndexOf(ACTION_END) ? text + ACTION_END : text;
+  return text.replace(STARTED, (marker, kind) => {
+    const [end, start] = [`@@${kind}_END`, `@@${kind}_START`];
+    const rest = marker.slice(start.length);
+    // Who speaks of markers writes none.
+    if (marker.includes(end) || !/^\s*(?:```\w*\s*)?[[{]/.test(rest)) return marker;
+    const length = jsonEnd(rest);
+    return length < 0 ? marker + end : start + rest.slice(0, length) + end + rest.slice(length);
+  });
 }
 
-/** Whether a reply holds an action block that nobody can read. */
-export function hasBrokenActions(raw: string): boolean {
-  return [...withoutThoughts(raw).matchAll(ACTIONS)].some(([, json]) => readBlock(json!) === null);
-}
+/** Whether a reply holds an action block that nobody can read whole. */
+export const hasBrokenActions = (raw: string): boolean =>
+  heldBy('ACTION', withoutThoughts(raw)).some((json) => modelJson(json) === null);
 
 /**
  * What may be seen of a reply that is still coming, or was cut off: nothing from a thought or a marker on
@@ -62,5 +82,6 @@ export function visibleText(soFar: string): string {
     return open >= 0 ? open : closed.length - startedEnd(lower, opening.toLowerCase());
   });
   const shown = closed.slice(0, Math.min(...cuts));
-  return (shown === closed ? shown : shown.replace(OPEN_FENCE, '')).trim();
+  const isInCode = shown.split('```').length % 2 === 0;
+  return (isInCode ? shown.replace(OPEN_FENCE, '') : shown).trim();
 }

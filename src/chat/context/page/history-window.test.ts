@@ -4,8 +4,8 @@ import { getRecentHistory } from './history-window';
 
 test.each([
   ['all that fits', Array(10).fill(100), 10],
-  ['four, however long they are', [10, 300, 300, 300, 5000], 4],
-  ['nothing beyond the first that does not fit', [1, 1000, 100, 100, 100, 100], 4],
+  ['four, however long they are', [10, 2000, 2000, 2000, 30_000], 4],
+  ['nothing beyond the first that does not fit', [1, 7000, 500, 500, 500, 500], 4],
   ['nothing of nothing', [], 0],
 ])('a request takes along %s', (_name, lengths: number[], count) => {
   const history = lengths.map(
@@ -17,9 +17,9 @@ test.each([
 });
 
 test('an exercise stays in the request from its beginning on', () => {
-  const history = ['早', '底稿'.repeat(2000), ...Array(8).fill('讲'.repeat(300))].map(
+  const history = ['早', '底稿'.repeat(2000), ...Array(8).fill('讲'.repeat(1500))].map(
     (content, ts): ChatMessage => ({ id: `${ts}`, role: 'user', content, ts }),
   );
   expect(getRecentHistory(history, '底稿'.repeat(2000))).toHaveLength(9);
-  expect(getRecentHistory(history, '没有说过')).toHaveLength(4);
+  expect(getRecentHistory(history, '没有说过')).toHaveLength(5);
 });

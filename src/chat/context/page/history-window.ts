@@ -1,7 +1,7 @@
 import type { ChatMessage } from '../../../shell/store/shared/records';
 import type { ChatTurn } from '../../models/page/api';
 
-const BUDGET = 1200; // characters
+const BUDGET = 8000; // characters
 const ALWAYS_SENT = 4; // messages, however long
 
 /** The newest messages that fit into a request, oldest first; at least from the one on that contains `from`. */

@@ -3,44 +3,61 @@ import { errorMessage } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
-import type { AiConfig, AiUserProfileMeta, UserData } from '../../../shell/store/shared/records';
+import type { AiConfig, AiUserProfileMeta, DataArea, UserData } from '../../../shell/store/shared/records';
 import { callAPIStream } from '../../models/page/model-client';
 import { isEndpointComplete } from '../../models/shared/endpoint';
 import { DEFAULT_PERMISSIONS } from '../../models/shared/permissions';
 import { isProfileDue, MAX_PROFILE, PROFILE_PROMPT, PROFILE_VERSION, readProfile } from '../shared/daily-profile';
-import { dailyProfileSource, sourceHash } from '../shared/profile-source';
+import { originOf, portraitOf, sourceHash } from '../shared/portrait';
+import { dailyProfileSource } from '../shared/profile-source';
 import { userFactLines, userRuleLines } from '../shared/user-facts';
 import { UserRecords } from '../shared/user-records';
 
 const storedMeta = (): AiUserProfileMeta => Store.load('aiUserProfileMeta') ?? {};
+const allowedBy = ({ permissions }: Partial<AiConfig>): readonly DataArea[] => permissions ?? DEFAULT_PERMISSIONS;
 
-/** Replaces what Lorwen has understood about the user. */
-export function updateUserProfile(text: string, meta: AiUserProfileMeta = { source: 'chat_memory' }): void {
-  if (!text) return;
+/** Replaces what Lorwen has understood about the user. `areas`: what she could read for it. */
+export function updateUserProfile(
+  text: string,
+  meta: AiUserProfileMeta = { source: 'chat_memory' },
+  areas = allowedBy(Store.load('aiConfig') ?? {}),
+): void {
+  const aiUserProfile = cutText(text.trim(), MAX_PROFILE).trim();
+  if (!aiUserProfile) return;
   const now = new Date();
   const updated = { lastUpdatedDate: localDateStr(now), profileVersion: PROFILE_VERSION, updatedAt: now.getTime() };
-  void keep({ aiUserProfile: cutText(text, MAX_PROFILE), aiUserProfileMeta: { ...storedMeta(), ...updated, ...meta } });
+  const aiUserProfileMeta = { ...storedMeta(), ...updated, ...originOf(aiUserProfile, areas), ...meta };
+  void keep({ aiUserProfile, aiUserProfileMeta });
 }
 
-let running = false;
+let running: AbortController | null = null;
 
-/** Beside the first message of a day: the model writes the profile anew from the user's records. Never rejects. */
+/** Some plans take one request at a time, and the user's is first: the profile is written behind the next reply. */
+export const postponeProfile = (): void => running?.abort();
+
+/** Behind the first reply of a day: the model writes the profile anew from the user's records. Never rejects. */
 export async function maybeUpdateDailyUserProfile(config: AiConfig): Promise<boolean> {
   const now = new Date();
-  if (running || !isEndpointComplete(config) || !isProfileDue(storedMeta(), now)) return false;
-  running = true;
+  const records = new UserRecords(Store.load, now, allowedBy(config));
+  const isUsable = portraitOf(records) !== '' || !Store.load('aiUserProfile');
+  if (running || !isEndpointComplete(config) || !isProfileDue(storedMeta(), now, isUsable)) return false;
+  const meta = storedMeta();
+  const controller = new AbortController();
+  running = controller;
   try {
-    return await writeProfile(config, now);
+    return await writeProfile(config, records, controller);
   } catch (error) {
-    console.warn('[ai] 用户画像更新失败:', errorMessage(error));
+    if (controller.signal.aborted) void Store.save('aiUserProfileMeta', meta);
+    else console.warn('[ai] 用户画像更新失败:', errorMessage(error));
     return false;
   } finally {
-    running = false;
+    running = null;
   }
 }
 
-async function writeProfile(config: AiConfig, now: Date): Promise<boolean> {
-  const source = dailyProfileSource(new UserRecords(Store.load, now, config.permissions ?? DEFAULT_PERMISSIONS));
+async function writeProfile(config: AiConfig, records: UserRecords, controller: AbortController): Promise<boolean> {
+  const { now } = records;
+  const source = dailyProfileSource(records);
   if (!source) return false;
   const attempt = {
     lastAttemptDate: localDateStr(now),
@@ -50,14 +67,15 @@ async function writeProfile(config: AiConfig, now: Date): Promise<boolean> {
   void Store.save('aiUserProfileMeta', { ...storedMeta(), ...attempt });
 
   const question = [{ role: 'user' as const, content: source }];
-  const options = { temperature: 0.35, maxTokens: 4096, timeoutMs: 120_000 };
+  const options = { temperature: 0.35, maxTokens: 4096, timeoutMs: 120_000, controller, isOnlyWhole: true };
   const result = readProfile(await callAPIStream(config, question, PROFILE_PROMPT, () => {}, options));
   if ('refused' in result) {
     console.warn('[ai] 用户画像没有采用:', result.refused);
     return false;
   }
   const dataDate = localDateStr(now);
-  updateUserProfile(result.profile, { source: 'daily_records', sourceHash: sourceHash(source), dataDate, ...attempt });
+  const meta = { source: 'daily_records', sourceHash: sourceHash(source), dataDate, ...attempt } as const;
+  updateUserProfile(result.profile, meta, allowedBy(config));
   return true;
 }
 

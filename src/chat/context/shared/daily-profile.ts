@@ -7,11 +7,11 @@ export const MAX_PROFILE = 1200; // characters
 const MIN_PROFILE = 40;
 const RETRY_PAUSE_MS = 6 * 3600 * 1000;
 
-/** Not yet done today, and not tried within the last hours. */
-export function isProfileDue(meta: AiUserProfileMeta, now: Date): boolean {
+/** Not yet done today, or not usable since the user has switched off what it came from, and not tried within the last hours. */
+export function isProfileDue(meta: AiUserProfileMeta, now: Date, isUsable = true): boolean {
   const today = localDateStr(now);
   if (meta.profileVersion !== PROFILE_VERSION) return true;
-  if (meta.lastUpdatedDate === today) return false;
+  if (meta.lastUpdatedDate === today && isUsable) return false;
   return meta.lastAttemptDate !== today || now.getTime() - (meta.lastAttemptAt ?? 0) >= RETRY_PAUSE_MS;
 }
 

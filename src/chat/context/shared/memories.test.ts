@@ -14,16 +14,33 @@ const memory = (content: string, fields: Partial<MemoryEntry> = {}): MemoryEntry
   ...fields,
 });
 
-const LONG = '用户第一次独自去海边旅行，看到了日出，哭了很久';
+const TOGETHER = '用户和男朋友小陈在一起三年了，感情很稳定';
 test.each([
-  ['咖啡', '咖啡', false],
-  ['咖啡', '用户最近戒了咖啡，改喝茶，睡得好多了', true],
-  [LONG, `${LONG.slice(0, 15)}，觉得自己很勇敢`, false],
-  [LONG, '海边', true],
-  [LONG, '用户第一次独自做完一支片子，觉得很踏实', true],
-  [LONG, '  ', false],
-])('knowing "%s", she keeps "%s": %s', (known, content, kept) => {
-  expect(withMemory([memory(known)], { content }, NOW) !== null).toBe(kept);
+  ['咖啡', '咖啡', ['咖啡']],
+  ['咖啡', '用户最近戒了咖啡，改喝茶', ['咖啡', '用户最近戒了咖啡，改喝茶']],
+  [TOGETHER, `${TOGETHER}。`, [TOGETHER]],
+  [TOGETHER, '用户和男朋友小陈在一起三年了', [TOGETHER]],
+  ['用户和男朋友小陈在一起三年了', TOGETHER, [TOGETHER]],
+  [
+    TOGETHER,
+    '用户和男朋友小陈在一起三年了，昨晚分手，很难过',
+    [TOGETHER, '用户和男朋友小陈在一起三年了，昨晚分手，很难过'],
+  ],
+  ['用户养了 1 只猫', '用户养了 2 只猫', ['用户养了 1 只猫', '用户养了 2 只猫']],
+  ['咖啡', '  ', ['咖啡']],
+])('knowing "%s", and told "%s", she remembers %j', (known, content, remembered) => {
+  const bank = [memory(known)];
+  expect((withMemory(bank, { content }, NOW)?.bank ?? bank).map((entry) => entry.content)).toEqual(remembered);
+});
+
+test('of two that begin alike the newer one comes first, however much the older one weighs', () => {
+  const bank = [
+    memory(TOGETHER, { importance: 5, created_at: NOW - 5 * 86_400_000 }),
+    memory('用户和男朋友小陈在一起三年了，昨晚分手', { importance: 2 }),
+    memory('喜欢下雪'),
+  ];
+  const contents = selectMemoriesForContext(bank, 'neutral', 2).map(({ content }) => content);
+  expect(contents).toEqual(['用户和男朋友小陈在一起三年了，昨晚分手', TOGETHER]);
 });
 
 test('what the model sends is brought into form', () => {
@@ -44,6 +61,16 @@ test('a full bank loses its weakest memory: ten days weigh as much as one point'
   expect(after).toHaveLength(50);
   expect(after[0]?.content).toBe('新的');
   expect(after.some(({ content }) => content === '旧的')).toBe(false);
+});
+
+test('what was said a moment ago isn’t the first to go', () => {
+  const strong = Array.from({ length: 50 }, (_, n) => memory(`第${n}件`, { importance: 5, created_at: NOW - n - 1 }));
+  const bank = ['妹妹叫小雨', '喜欢蓝色'].reduce(
+    (known, content, n) => withMemory(known, { content, importance: 1 }, NOW + n)!.bank,
+    strong,
+  );
+  expect(bank).toHaveLength(50);
+  expect(bank.map(({ content }) => content)).toEqual(expect.arrayContaining(['妹妹叫小雨', '喜欢蓝色']));
 });
 
 test.each([

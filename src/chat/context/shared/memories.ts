@@ -8,7 +8,9 @@ import type { EmotionSignal } from './emotion';
 const MAX_MEMORIES = 50;
 const MAX_CONTENT = 150; // characters
 const MAX_TAGS = 5;
-/** Two memories that share this many characters tell the same. */
+/** What was said last isn't the first to go, however little it weighs. */
+const FRESH = 10;
+/** Two memories that share this beginning are about the same. */
 const SAME_START = 15;
 
 /** A `save_memory` action as the model wrote it. */
@@ -31,8 +33,8 @@ export function withMemory(
   now: number,
   random: Random = Math.random,
 ): { bank: MemoryEntry[]; added: MemoryEntry } | null {
-  const content = trimmed(draft.content);
-  if (!content || bank.some((memory) => tellsTheSame(content, memory.content))) return null;
+  const content = cutText(trimmed(draft.content), MAX_CONTENT);
+  if (!content || bank.some((memory) => saysAll(memory.content, content))) return null;
   let ms = now;
   const added: MemoryEntry = {
     id: newId(
@@ -40,7 +42,7 @@ export function withMemory(
       (id) => bank.some((memory) => memory.id === id),
     ),
     type: trimmed(draft.memory_type) || 'experience',
-    content: cutText(content, MAX_CONTENT),
+    content,
     valence: trimmed(draft.valence) || 'neutral',
     importance: clamp(readNumber(draft.importance) || 3, 1, 5),
     emotion_tags: Array.isArray(draft.emotion_tags)
@@ -48,21 +50,36 @@ export function withMemory(
       : [],
     created_at: now,
   };
-  const all = [...bank, added];
-  return { bank: all.length > MAX_MEMORIES ? strongest(all, scoreOf, MAX_MEMORIES) : all, added };
+  const all = [...bank.filter((memory) => !saysAll(content, memory.content)), added];
+  return { bank: all.length > MAX_MEMORIES ? trimmedBank(all) : all, added };
 }
 
-/** Short texts are the same only when equal: "咖啡" must not keep out everything about coffee. */
-function tellsTheSame(a: string, b: string): boolean {
-  if (a.length < SAME_START || b.length < SAME_START) return a === b;
-  return a.includes(b.slice(0, SAME_START)) || b.includes(a.slice(0, SAME_START));
+/** Without the weakest of those that are known for longer. */
+function trimmedBank(bank: readonly MemoryEntry[]): MemoryEntry[] {
+  const newest = strongest(bank, ({ created_at }) => created_at || 0, FRESH);
+  const older = bank.filter((memory) => !newest.includes(memory));
+  return strongest([...newest, ...strongest(older, scoreOf, MAX_MEMORIES - FRESH)], scoreOf, MAX_MEMORIES);
+}
+
+const clausesOf = (text: string): string[] => text.split(/[\s\p{P}]+/u).filter(Boolean);
+
+/** Whether a memory tells everything that another one does, clause by clause: only then it makes that one a double. */
+function saysAll(memory: string, other: string): boolean {
+  const known = clausesOf(memory);
+  return clausesOf(other).every((clause) => known.includes(clause));
 }
 
 function strongest(bank: readonly MemoryEntry[], score: (memory: MemoryEntry) => number, count: number): MemoryEntry[] {
   return [...bank].sort((a, b) => score(b) - score(a)).slice(0, count);
 }
 
-/** What to remind the model of: good moments when the user is low, overcome ones when the user is desperate. */
+const isAboutTheSame = (a: MemoryEntry, b: MemoryEntry): boolean =>
+  a.content.length >= SAME_START && a.content.slice(0, SAME_START) === b.content.slice(0, SAME_START);
+
+/**
+ * What to remind the model of: good moments when the user is low, overcome ones when the user is desperate. Of two that
+ * begin alike the newer one comes first, since it may be what has become of the other.
+ */
 export function selectMemoriesForContext(
   bank: readonly MemoryEntry[],
   signal: EmotionSignal,
@@ -73,5 +90,15 @@ export function selectMemoriesForContext(
     if (signal === 'distress') return type === 'achievement' || type === 'tough_time' ? 200 : 0;
     return (valence === 'positive' ? 100 : 0) + (type === 'happy_moment' ? 200 : 0);
   };
-  return strongest(bank, (memory) => scoreOf(memory) + comfort(memory), limit);
+  const weigh = (memory: MemoryEntry): number => scoreOf(memory) + comfort(memory);
+  const newerFirst = (memory: MemoryEntry): number =>
+    Math.max(
+      ...bank.filter((other) => isAboutTheSame(memory, other) && other.created_at <= memory.created_at).map(weigh),
+      weigh(memory),
+    );
+  return strongest(
+    strongest(bank, ({ created_at }) => created_at || 0, bank.length),
+    newerFirst,
+    limit,
+  );
 }

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { DataArea } from '../../../shell/store/shared/records';
-import { dailyProfileSource, sourceHash } from './profile-source';
+import { sourceHash } from './portrait';
+import { dailyProfileSource } from './profile-source';
 import { type ReadStore, UserRecords } from './user-records';
 
 const AREAS: DataArea[] = ['diary', 'tasks', 'finance', 'study', 'stickynotes', 'workspace'];

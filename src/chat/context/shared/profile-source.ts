@@ -7,6 +7,7 @@ import { isTaskDueToday, isTaskOverdue } from '../../../life/memo/shared/tasks';
 import { isFinished } from '../../../life/study/shared/goals';
 import type { DataArea } from '../../../shell/store/shared/records';
 import { MAX_PROFILE } from './daily-profile';
+import { portraitOf } from './portrait';
 import { diaryDay, folderNames, titleOf } from './record-texts';
 import { userFactLines, userRuleLines } from './user-facts';
 import type { UserRecords } from './user-records';
@@ -23,7 +24,7 @@ interface Section {
 const SECTIONS: readonly Section[] = [
   { title: '用户资料', lines: ({ user, read }) => userFactLines(user, read) },
   { title: '用户相处偏好', lines: ({ user }) => userRuleLines(user) },
-  { title: '已有画像', lines: ({ read }) => [brief(read('aiUserProfile'), MAX_PROFILE)] },
+  { title: '已有画像', lines: (records) => [brief(portraitOf(records), MAX_PROFILE)] },
   { title: '记忆银行', lines: memoryLines },
   { title: '日记', area: 'diary', lines: diaryLines },
   { title: '任务清单', area: 'tasks', lines: taskLines },
@@ -167,11 +168,4 @@ function moodLines(records: UserRecords): string[] {
     days > 0 ? `累计签到 ${days} 天，今日${checkIns[today] ? '已签到' : '未签到'}` : '',
     ...moods.map(({ date, mood }) => `${date}：${mood}`),
   ];
-}
-
-/** Tells whether a profile was written from the same records. */
-export function sourceHash(text: string): string {
-  let hash = 0;
-  for (let index = 0; index < text.length; index++) hash = (Math.imul(hash, 31) + text.charCodeAt(index)) | 0;
-  return String(hash);
 }

@@ -3,14 +3,14 @@ import { followUp, modules } from '../../../shell/modules/page/modules';
 import type { AiConfig } from '../../../shell/store/shared/records';
 import { showToast } from '../../../shell/ui/page/toast';
 import { renderConfirmCard } from '../../actions/page/confirm-card';
-import { executeActions } from '../../actions/page/dispatcher';
+import { carryOut } from '../../actions/page/dispatcher';
 import { renderInlineActions } from '../../actions/page/navigation-buttons';
 import type { ChatAction } from '../../actions/shared/actions';
 import { hasBrokenActions, parseReply, visibleText, withEnds } from '../../actions/shared/reply';
 import { saveEmotionLog } from '../../context/page/emotion-log';
 import { getRecentHistory } from '../../context/page/history-window';
 import { loadPersonaFile } from '../../context/page/persona';
-import { maybeUpdateDailyUserProfile } from '../../context/page/profile';
+import { maybeUpdateDailyUserProfile, postponeProfile } from '../../context/page/profile';
 import { buildSystemPrompt } from '../../context/page/prompt';
 import { detectEmotionSignal } from '../../context/shared/emotion';
 import type { ChatTurn } from '../../models/page/api';
@@ -46,22 +46,26 @@ export async function answer(sent: string, kept?: Promise<boolean>): Promise<voi
   current = reply;
   reply.wait('Lorwen正在回复');
   modules.LorwenAvatar?.setEmotionForAI('thinking');
+  // Some plans allow one request at a time.
+  postponeProfile();
   let isAnswered = false;
   try {
     if ((await kept) === false) return reply.remove();
     const explanation = explanationUnderway();
     // Only that asks for a search or an entry, and tells of a mood.
     const typed = explanation ? '' : typedText(sent);
-    const { raw, search } = await ask(typed, reply, controller, explanation);
-    await conclude(reply, raw, search);
+    const { raw, search, ending } = await ask(typed, reply, controller, explanation);
+    await conclude(reply, raw, ending, search);
     if (typed) warnOfUnwritten(typed, raw);
     isAnswered = true;
   } catch (error) {
-    breakOff(reply, sent, error);
+    await breakOff(reply, sent, error);
   } finally {
     current = null;
     freeReplySlot(isAnswered);
   }
+  // What it finds serves the next messages. One that waited for this reply is first.
+  if (isAnswered && !chatState._aiStreaming) void maybeUpdateDailyUserProfile(getAIConfig() as AiConfig);
 }
 
 /**
@@ -78,7 +82,7 @@ async function ask(
   reply: Reply,
   controller: AbortController,
   explanation: string,
-): Promise<{ raw: string; search: ChatSearch | null }> {
+): Promise<{ raw: string; search: ChatSearch | null; ending: string }> {
   const config = getAIConfig() as AiConfig;
   // Edited outside the application, it counts from the next message on.
   await loadPersonaFile(true).catch(() => {});
@@ -91,11 +95,14 @@ async function ask(
     chatState._aiLastStreamText = soFar;
     reply.grow();
   };
-  const options = { controller, maxTokens: MAX_TOKENS };
-  const raw = callAPIStream(config, turns, buildSystemPrompt(config), onChunk, options);
-  // May take a minute; what it finds serves the next message. Some plans allow one request at a time: the reply is first.
-  void maybeUpdateDailyUserProfile(config);
-  return { raw: await raw, search };
+  let ending = '';
+  const onBroken = (): void => {
+    ending = new BrokenOff('stopped').message;
+  };
+  const options = { controller, maxTokens: MAX_TOKENS, onBroken };
+  const raw = await callAPIStream(config, turns, buildSystemPrompt(config), onChunk, options);
+  if (ending && raw === EMPTY_REPLY) throw new BrokenOff('stopped');
+  return { raw, search, ending };
 }
 
 async function searchFor(typed: string, reply: Reply, signal: AbortSignal): Promise<ChatSearch | null> {
@@ -115,20 +122,21 @@ function withNotes(turns: ChatTurn[], notes: string): ChatTurn[] {
   return turns.map((turn, index) => (index === newest ? { ...turn, content: turn.content + notes } : turn));
 }
 
-async function conclude(reply: Reply, raw: string, search: ChatSearch | null): Promise<void> {
-  const whole = withEnds(raw);
-  const { text, actions, emotionId } = parseReply(whole);
+/** `ending`: why it isn't whole. What came whole of it is used all the same. */
+async function conclude(reply: Reply, raw: string, ending = '', search: ChatSearch | null = null): Promise<void> {
+  const { text, actions, emotionId } = parseReply(ending ? raw : withEnds(raw));
   const memories = actions?.filter(isSmallMemory) ?? [];
   const offers = actions?.filter((action) => !isSmallMemory(action)) ?? [];
-  const shown = text || wordless(memories, offers);
+  const remembered = carryOut(memories, new Date());
+  const said = (ending ? visibleText(raw) : text) || wordless(offers, await remembered);
+  const shown = ending ? `${said}\n\n（${ending}）` : said;
   reply.settle(shown, search?.sources);
   // The page draws the reply before it goes on.
   await new Promise((done) => setTimeout(done));
 
   // The reply is safe; none of these may take it for a failed one.
   showFeeling(shown, emotionId);
-  followUp(() => modules.KnowledgeFeynman?.onAssistantReply(shown));
-  followUp(() => memories.length > 0 && executeActions(memories));
+  followUp(() => !ending && modules.KnowledgeFeynman?.onAssistantReply(shown));
   followUp(() => offers.length > 0 && renderConfirmCard(offers));
   followUp(() => renderInlineActions(shown));
 }
@@ -137,6 +145,7 @@ async function conclude(reply: Reply, raw: string, search: ChatSearch | null): P
 function warnOfUnwritten(typed: string, raw: string): void {
   const whole = withEnds(raw);
   const { text, actions } = parseReply(whole);
+  if (actions && hasBrokenActions(whole)) showToast('⚠️ 有一部分没说完整，卡片上只有看得懂的', 'warning');
   if (!actions && (claimsWrite(text, typed) || hasBrokenActions(whole)))
     showToast('⚠️ 刚才Lorwen只做了文字回复，未实际写入。可回复「记一笔」重试', 'warning');
 }
@@ -144,24 +153,33 @@ function warnOfUnwritten(typed: string, raw: string): void {
 /** Kept without a question. A new portrait of the user stands in every later prompt, and a pasted text may have made it. */
 const isSmallMemory = ({ type, profile_update }: ChatAction): boolean => type === 'save_memory' && !profile_update;
 
-/** What stands for a reply that was made of actions alone: models refuse a conversation with empty messages in it. */
-function wordless(memories: ChatAction[], offers: ChatAction[]): string {
+/**
+ * What stands for a reply that was made of actions alone: models refuse a conversation with empty messages in it.
+ * `remembered`: null for each memory that the disk has, or why it hasn't.
+ */
+function wordless(offers: ChatAction[], remembered: (string | null)[]): string {
   if (offers.length > 0) return '你看看，这样对吗？';
-  return memories.length > 0 ? '好，我记住啦。' : EMPTY_REPLY;
+  if (remembered.length === 0) return EMPTY_REPLY;
+  return remembered.includes(null) ? '好，我记住啦。' : `嗯，${remembered[0]}。`;
 }
 
-function breakOff(reply: Reply, sent: string, error: unknown): void {
+async function breakOff(reply: Reply, sent: string, error: unknown): Promise<void> {
   modules.LorwenAvatar?.setEmotionForAI('error');
-  const text = visibleText(chatState._aiLastStreamText);
-  const ending = error instanceof BrokenOff ? error.message : '';
-  if (text) reply.settle(ending ? `${text}\n\n（${ending}）` : text);
+  const soFar = chatState._aiLastStreamText;
+  const text = visibleText(soFar);
   if (error instanceof UserStoppedError) {
-    if (!text) reply.note('（已停止生成）');
+    if (text) reply.settle(text);
+    else reply.note('（已停止生成）');
     showToast('已停止', 'info');
     return;
   }
   const reason = `请求失败：${failureReason(error)}`;
-  if (!text) reply.fail(reason, () => void answer(sent), isAboutSettings(error));
-  const kept = ending || `网络中断，已保留已生成的部分（${reason}）`;
-  showToast(text ? kept : reason, text ? 'warning' : 'error');
+  if (!text && !parseReply(soFar).actions) {
+    reply.fail(reason, () => void answer(sent), isAboutSettings(error));
+    showToast(reason, 'error');
+    return;
+  }
+  const ending = error instanceof BrokenOff ? error.message : '';
+  await conclude(reply, soFar, ending || '后面的没有收到');
+  showToast(ending || `网络中断，已保留已生成的部分（${reason}）`, 'warning');
 }

@@ -105,8 +105,16 @@ export function deleteMessages(ids: ReadonlySet<string>): void {
   removeMessages(ids);
   for (const message of transcript?.list.querySelectorAll<HTMLElement>('.ai-message') ?? [])
     if (ids.has(message.dataset.id ?? '') || ids.has(message.dataset.question ?? '')) message.remove();
+  void showWhatIsLeft();
+}
+
+async function showWhatIsLeft(): Promise<void> {
+  while (chatState._aiStreaming) await nextIdle();
+  if (modules.LifeDesign?.isActive()) return;
+  const drawn = transcript?.messages.length ?? 0;
   // With the last one go the notes that are stored nowhere, such as "（已停止生成）".
-  if (getChatHistory().length === 0 && !chatState._aiStreaming) loadChatHistory();
+  if (drawn === 0) loadChatHistory();
+  else if (drawn < FIRST) transcript?.addEarlier(ENOUGH - drawn);
 }
 
 export function appendTyping(): HTMLElement | undefined {

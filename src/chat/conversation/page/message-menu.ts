@@ -7,7 +7,7 @@ import type { MenuEntry } from '../../../shell/ui/page/item-menu';
 import { composer, quotes } from './input-box';
 import { copyMessage, exportAsSticky, remindFromMessage, stickyFromMessage } from './message-actions';
 import { deleteMessages } from './message-list';
-import { findMessage } from './transcript';
+import { findMessage, getChatHistory } from './transcript';
 
 interface Entry extends Pick<MenuEntry, 'label' | 'icon'> {
   act: (id: string, content: string) => void;
@@ -24,6 +24,7 @@ export function initMessageActions(list: HTMLElement): void {
   const several = new MessageChoice(list, {
     bar: byId('ai-selection-bar')!,
     onCount: (count) => setText('ai-selection-count', `已选 ${count} 条`),
+    all: () => getChatHistory().map(({ id }) => id),
   });
   const entries: readonly Entry[] = [
     { label: '引用', icon: '#i-quote', act: (_id, content) => quotes.quote(content) },

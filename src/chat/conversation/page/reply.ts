@@ -41,9 +41,12 @@ export class Reply {
     if (Date.now() - this.keptAt > KEEP_MS) this.keepSoFar();
   }
 
+  /** Should nothing more come, that stands there, too. */
   keepSoFar(): void {
-    const text = visibleText(chatState._aiLastStreamText);
-    if (text) this.keep(text);
+    const soFar = chatState._aiLastStreamText;
+    const text = visibleText(soFar);
+    const unwritten = parseReply(soFar).actions ? '，要写入的内容也还没有写入' : '';
+    if (text) this.keep(`${text}\n\n（说到这里断了${unwritten}）`);
   }
 
   /** Shows and stores what it has come to; from now on it has a menu. */

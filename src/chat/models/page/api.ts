@@ -25,6 +25,8 @@ export interface CallOptions {
   controller?: AbortController;
   /** Half a reply is none: one that breaks off rejects, also where the service reports no error. */
   isOnlyWhole?: boolean;
+  /** Told before the reply is given back when it broke off, though the service reported no error. */
+  onBroken?: () => void;
 }
 
 declare module '../../../shell/modules/page/modules' {

@@ -118,6 +118,7 @@ export async function callAPIStream(
       reply = await askPatiently(widerBudget(budget));
     }
     if (options.isOnlyWhole && !reply.whole) throw new BrokenOff('stopped');
+    if (!reply.whole) options.onBroken?.();
     return reply.text || EMPTY_REPLY;
   } catch (error) {
     if (signal?.reason === USER_STOP) throw new UserStoppedError();

@@ -1,17 +1,39 @@
 import { parseJson } from '../../../base/data/shared/objects';
 
 const FENCE = /```(?:json)?([\s\S]*?)```/i;
+/** A quote that nothing of the JSON follows belongs to the text. */
+const TEXT = /"(?:[^"\\]|\\[\s\S]|"(?!\s*(?:[,:\]}]|$)))*"/;
 
 /** A model's reply without the code fence that it may stand in. */
 export const unfenced = (reply: string): string => (FENCE.exec(reply)?.[1] ?? reply).trim();
+
+const escaped = (text: string): string =>
+  text
+    .slice(1, -1)
+    .replace(/\\[\s\S]|["\p{Cc}]/gu, (sign) => (sign.length > 1 ? sign : JSON.stringify(sign).slice(1, -1)));
+
+/** Reads JSON as models write it: with real line breaks and quotes in its texts, or a comma too many. null: not readable. */
+export function modelJson(json: string): unknown {
+  const repair = (part: string): string => (part === ',' ? '' : `"${escaped(part)}"`);
+  return parseJson(json) ?? parseJson(json.replace(new RegExp(`${TEXT.source}|,(?=\\s*[\\]}])`, 'g'), repair));
+}
+
+/** Where the first object or list of a text ends; -1: it doesn't. */
+export function jsonEnd(text: string): number {
+  let depth = 0;
+  for (const { 0: part, index } of text.matchAll(new RegExp(`${TEXT.source}|[[\\]{}]`, 'g'))) {
+    if (part.length > 1) continue;
+    depth += '[{'.includes(part) ? 1 : -1;
+    if (depth <= 0) return index + 1;
+  }
+  return -1;
+}
 
 /** The object or list in a model's reply, whatever stands around it; null when it can't be read. */
 export function jsonIn(reply: string, [open, close]: '{}' | '[]'): unknown {
   // A fence may also stand inside one of its texts.
   for (const text of [unfenced(reply), reply]) {
-    const json = text.slice(text.indexOf(open!), text.lastIndexOf(close!) + 1);
-    // Models like to leave a comma at the end of a list.
-    const found = parseJson(json) ?? parseJson(json.replace(/,(?=\s*[\]}])/g, ''));
+    const found = modelJson(text.slice(text.indexOf(open!), text.lastIndexOf(close!) + 1));
     if (found !== null) return found;
   }
   return null;

@@ -10,7 +10,7 @@ test.each<[string, string, object | null]>([
   [
     'broken by a quotation mark',
     '{"title":"说"不"","points":["先想"],"tags":["沟通"]}',
-    { title: '说', tags: ['沟通'] },
+    { title: '说"不"', tags: ['沟通'] },
   ],
   ['without a title', '{"points":["a"]}', null],
   ['without points', '{"title":"复利","points":["", 7]}', null],

@@ -3,6 +3,7 @@ import { ownValue } from '../../../../base/data/shared/objects';
 import type { MemoryEntry } from '../../../../shell/store/shared/records';
 import { type EmotionSignal, emotionTrend } from '../emotion';
 import { selectMemoriesForContext } from '../memories';
+import { portraitOf } from '../portrait';
 import { isUserBirthday, userFactLines, userRuleLines } from '../user-facts';
 import type { UserRecords } from '../user-records';
 import type { Lines } from './area';
@@ -28,7 +29,7 @@ export function userFacts({ read, user, now }: UserRecords): Lines {
 }
 
 export function memoryBank(records: UserRecords, signal: EmotionSignal): Lines {
-  const profile = records.read('aiUserProfile');
+  const profile = portraitOf(records);
   const memories = selectMemoriesForContext(records.list('aiMemories'), signal, signal === 'neutral' ? 2 : 3);
   if (!profile && memories.length === 0) return [];
   return [

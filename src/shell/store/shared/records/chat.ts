@@ -62,6 +62,8 @@ export interface AiUserProfileMeta {
   source?: 'daily_records' | 'chat_memory';
   sourceHash?: string; // decimal, may be negative
   dataDate?: Day;
+  areas?: DataArea[]; // what it was written from; absent: it may be all
+  profileHash?: string; // of the text that `areas` is about, as `sourceHash`
   lastAttemptDate?: Day;
   lastAttemptAt?: Ms;
 }

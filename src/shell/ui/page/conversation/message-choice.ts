@@ -6,6 +6,8 @@ interface ChoiceOptions {
   onCount: (count: number) => void;
   /** Every stored message, unless this says otherwise. */
   canChoose?: (message: HTMLElement) => boolean;
+  /** The ids of the whole conversation, where the list shows only its end. */
+  all?: () => readonly string[];
 }
 
 const idOf = (tick: HTMLElement): string => tick.parentElement!.dataset.id!;
@@ -30,7 +32,7 @@ export class MessageChoice {
 
   /** In the order of the conversation. */
   get ids(): readonly string[] {
-    return this.ticks.map(idOf).filter((id) => this.chosen?.has(id));
+    return this.all.filter((id) => this.chosen?.has(id));
   }
 
   /** `id`: the first one that is chosen. */
@@ -56,9 +58,14 @@ export class MessageChoice {
   }
 
   toggleAll(): void {
-    const all = this.ticks;
-    const on = all.some(({ checked }) => !checked);
-    for (const box of all) if (box.checked !== on) this.tick(box, on);
+    const { all, chosen } = this;
+    this.chosen = new Set(all.every((id) => chosen?.has(id)) ? [] : all);
+    for (const box of this.ticks) box.checked = this.chosen.has(idOf(box));
+    this.options.onCount(this.chosen.size);
+  }
+
+  private get all(): readonly string[] {
+    return this.options.all?.() ?? this.ticks.map(idOf);
   }
 
   private get ticks(): HTMLInputElement[] {
@@ -67,9 +74,11 @@ export class MessageChoice {
 
   private addTicks(): void {
     const { canChoose = () => true } = this.options;
-    for (const message of this.list.querySelectorAll<HTMLElement>('.ai-message[data-id]:not(:has(> .ai-tick))'))
-      if (canChoose(message))
-        message.prepend(el('input', { class: 'ai-tick', type: 'checkbox', 'aria-label': '选中这条消息' }));
+    for (const message of this.list.querySelectorAll<HTMLElement>('.ai-message[data-id]:not(:has(> .ai-tick))')) {
+      if (!canChoose(message)) continue;
+      const checked = this.chosen?.has(message.dataset.id!);
+      message.prepend(el('input', { class: 'ai-tick', type: 'checkbox', checked, 'aria-label': '选中这条消息' }));
+    }
   }
 
   /** Another conversation ends the choice; whoever scrolls up finds older messages to tick. */
