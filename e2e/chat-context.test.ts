@@ -59,9 +59,19 @@ test('a message carries the persona, the memories and the permitted records, and
 
   const { page } = app;
   await page.evaluate(() => window.Router?.navigateTo('settings', 'persona'));
+  const shown = (): Promise<string> => page.inputValue('#persona-template-editor');
+  await expect.poll(shown).toBe('你说话像船长。');
+  // Edited by hand while the user has the editor open, and under their hands.
+  writeFileSync(personaFile, '你说话像水手。');
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await expect.poll(shown).toBe('你说话像水手。');
+  writeFileSync(personaFile, '你说话像水手。\n\n你叫小满。');
+  await page.fill('#persona-template-editor', '你说话像诗人。');
+  await page.waitForSelector('#persona-template-status:has-text("那边新写的放在了最后")');
+  expect(readFileSync(personaFile, 'utf8')).toBe('你说话像诗人。\n\n你叫小满。\n');
+  expect(await shown()).toBe('你说话像诗人。\n\n你叫小满。');
   await page.fill('#persona-template-editor', ' 你说话像诗人。');
-  await page.waitForSelector('#persona-template-status:has-text("已保存")');
-  expect(readFileSync(personaFile, 'utf8')).toBe('你说话像诗人。\n');
+  await expect.poll(() => readFileSync(personaFile, 'utf8')).toBe('你说话像诗人。\n');
   await page.fill('#persona-template-editor', ' ');
   await page.waitForSelector('#persona-template-status:has-text("人格内容不能为空")');
   expect(await promptOf(app, server, '在吗')).toContain('\n\n你说话像诗人。\n');

@@ -48,3 +48,12 @@ test.each([
   expect(savePersona(folder, content)).toEqual(error ? { ok: false, error } : { ok: true });
   expect(readFileSync(file, 'utf8')).toBe(error ? '以前的' : `${String(content).trim()}\n`);
 });
+
+test('what was written into the file by hand meanwhile stays below what was typed', () => {
+  const seen = '你叫小满。\n\n说话短一点。';
+  writeFileSync(file, '你叫小满。\n\n说话像船长。\n');
+  const typed = '你叫小满。\n\n说话短一点，别用感叹号。';
+  expect(savePersona(folder, typed, seen)).toEqual({ ok: true, added: '说话像船长。' });
+  expect(readFileSync(file, 'utf8')).toBe(`${typed}\n\n说话像船长。\n`);
+  expect(savePersona(folder, '都不要了', `${typed}\n\n说话像船长。`)).toEqual({ ok: true });
+});

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { removeFileSync, replaceFileSync } from '../../../base/files/main/atomic';
 import type { MainContext } from '../../../shell/start/main/context';
-import { DEFAULT_PERSONA, normalizePersonaText, validatePersonaSave } from '../shared/persona';
+import { addedSince, DEFAULT_PERSONA, normalizePersonaText, validatePersonaSave } from '../shared/persona';
 
 interface LoadedPersona {
   ok: true;
@@ -15,11 +15,16 @@ interface LoadedPersona {
 
 const personaPath = (userData: string): string => join(userData, 'persona.md');
 
+/** null: there is no file, or a blank one. */
+function readPersona(userData: string): string | null {
+  const path = personaPath(userData);
+  return existsSync(path) ? normalizePersonaText(readFileSync(path, 'utf8')) : null;
+}
+
 /** Lorwen's persona as the user wrote it, else the default, which is then written for the user to find. */
 export function loadPersona(userData: string): LoadedPersona {
-  const path = personaPath(userData);
   try {
-    const content = existsSync(path) ? normalizePersonaText(readFileSync(path, 'utf8')) : null;
+    const content = readPersona(userData);
     if (content) return { ok: true, content, isDefault: false };
   } catch {
     return { ok: true, content: DEFAULT_PERSONA, isDefault: true, unreadable: true };
@@ -28,12 +33,19 @@ export function loadPersona(userData: string): LoadedPersona {
   return { ok: true, content: DEFAULT_PERSONA, isDefault: true };
 }
 
-export function savePersona(userData: string, content: unknown): { ok: true } | { ok: false; error: string } {
+/** `seen`: the file as the user knows it. What it has got since then stays, below the text, and is told as `added`. */
+export function savePersona(
+  userData: string,
+  content: unknown,
+  seen?: unknown,
+): { ok: true; added?: string } | { ok: false; error: string } {
   const checked = validatePersonaSave(content);
   if (!checked.ok) return checked;
+  const { text } = checked;
   try {
-    replaceFileSync(personaPath(userData), `${checked.text}\n`);
-    return { ok: true };
+    const added = typeof seen === 'string' ? addedSince(seen, readPersona(userData) ?? '', text) : '';
+    replaceFileSync(personaPath(userData), `${[text, added].filter(Boolean).join('\n\n')}\n`);
+    return { ok: true, ...(added && { added }) };
   } catch (error) {
     return { ok: false, error: `保存失败：${errorMessage(error)}` };
   }
@@ -41,6 +53,6 @@ export function savePersona(userData: string, content: unknown): { ok: true } | 
 
 export function registerPersona({ bridge, life, userData }: MainContext): void {
   bridge.handle('persona-load', () => loadPersona(userData));
-  bridge.handle('persona-save', (text) => savePersona(userData, text));
+  bridge.handle('persona-save', (text, seen) => savePersona(userData, text, seen));
   life.onClear.push({ name: '人格模板', clear: () => removeFileSync(personaPath(userData)) });
 }

@@ -11,8 +11,8 @@ import { getEffectivePersonaText, isPersonaReadable, loadPersonaFile, setPersona
 const say: Say = (state, text) => setStatus(byId('persona-template-status'), state, text);
 const editor = (): HTMLTextAreaElement | null => byId('persona-template-editor', HTMLTextAreaElement);
 
-/** From then on the text is the user's working copy, which no later load replaces. */
-let filled = false;
+/** The file as the editor has shown it; null before that. */
+let seen: string | null = null;
 const autosave = new Autosave(saveTyped);
 
 /** The card "人格模板". */
@@ -22,25 +22,27 @@ export function initPersonaEditor(): void {
   onTyped(field, () => autosave.soon());
   field.addEventListener('blur', () => autosave.flush());
   onClick('persona-template-reset', () => void restoreDefault());
+  // The file may have been edited by hand while the user was there.
+  window.addEventListener('focus', () => field.offsetParent && void fillPersonaEditor());
   void fillPersonaEditor();
 }
 
-/** Fills the editor once. A file that can't be read just now is left alone, and tried again next time. */
+/** Shows the file as it is now. A text that the user has changed stays: what is new in the file joins it when it is saved. */
 export async function fillPersonaEditor(): Promise<void> {
   const field = editor();
-  if (!field || filled) return;
-  await loadPersonaFile(!isPersonaReadable());
-  if (filled) return;
+  if (!field) return;
+  await loadPersonaFile(true);
+  if (seen !== null && field.value.trim() !== seen) return;
   field.disabled = !isPersonaReadable();
   if (field.disabled) {
+    field.value = '';
+    seen = null;
     field.placeholder = '人格文件 persona.md 现在读不出来，内容没有动过。';
-    return;
-  }
-  fillWith(field, getEffectivePersonaText());
+  } else if (getEffectivePersonaText() !== seen) fillWith(field, getEffectivePersonaText());
 }
 
 function fillWith(field: HTMLTextAreaElement, text: string): void {
-  filled = true;
+  seen = text;
   field.disabled = false;
   field.placeholder = '';
   field.value = text;
@@ -48,7 +50,7 @@ function fillWith(field: HTMLTextAreaElement, text: string): void {
 
 function saveTyped(): void {
   const field = editor();
-  if (field && filled) void save(field.value, '已保存', '保存失败');
+  if (field && seen !== null && field.value.trim() !== seen) void save(field.value, '已保存', '保存失败', seen);
 }
 
 async function restoreDefault(): Promise<void> {
@@ -58,15 +60,28 @@ async function restoreDefault(): Promise<void> {
   if (await save(DEFAULT_PERSONA, '已恢复默认', '恢复失败')) fillWith(field, DEFAULT_PERSONA);
 }
 
-async function save(text: string, done: string, failed: string): Promise<boolean> {
+async function save(text: string, done: string, failed: string, known?: string): Promise<boolean> {
   if (!bridge) return false;
   try {
-    const answer = await bridge.ipc.invoke('persona-save', text);
-    if (answer.ok) setPersonaText(text);
-    say(answer.ok ? 'success' : 'error', answer.ok ? done : answer.error || failed);
+    const answer = await bridge.ipc.invoke('persona-save', text, known);
+    if (answer.ok) keepInStep(text.trim(), answer.added);
+    const joined = '已保存。persona.md 刚才也被改过，那边新写的放在了最后';
+    say(answer.ok ? 'success' : 'error', answer.ok ? (answer.added ? joined : done) : answer.error || failed);
     return answer.ok;
   } catch (error) {
     say('error', `${failed}：${errorMessage(error) || '未知错误'}`);
     return false;
   }
+}
+
+/** The user may have typed on since: what the file had besides goes below that. */
+function keepInStep(text: string, added?: string): void {
+  const below = added ? `\n\n${added}` : '';
+  seen = text + below;
+  setPersonaText(seen);
+  const field = editor();
+  if (!field || !below) return;
+  const { selectionStart, selectionEnd } = field;
+  field.value = field.value.trimEnd() + below;
+  field.setSelectionRange(selectionStart, selectionEnd);
 }

@@ -6,6 +6,7 @@ import { Store } from '../../../shell/store/page/store';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
 import { trainingHistory, withoutInstruction } from '../shared/custom-persona';
+import { rulesInForce } from '../shared/prompt/rules-in-force';
 
 /** The radio buttons; the card fills and saves them by itself. */
 const MODE = 'ai-persona';
@@ -43,19 +44,26 @@ const rulesShown = (): { instruction: string; index: number }[] =>
     .map(({ instruction, everywhere }, index) => ({ instruction, everywhere, index }))
     .filter(({ everywhere }) => everywhere || isCustom());
 
+/** How many of the rules are too many for a message. */
+function countLeftOut(): number {
+  const rules = rulesShown().map(({ instruction }) => instruction);
+  const inForce = rulesInForce(rules.join('\n\n'));
+  return rules.filter((rule) => !inForce.includes(rule)).length;
+}
+
 function showTraining(): void {
   const custom = isCustom();
   const count = rulesShown().length;
+  const leftOut = countLeftOut();
   const trained = count > 0;
   if (!trained) expanded = false;
-  setText(
-    'persona-training-status',
-    !custom
-      ? `✓ 你说过的 ${count} 条说话习惯，换哪个人格都照做。`
-      : trained
-        ? `✓ 已训练 ${count} 条人格指令。清除对话不会丢失人格设定，你可以继续调教，如「你应该更幽默一点」「别用这种语气」等。`
-        : '💡 自定义人格尚未训练。在对话中告诉Lorwen你想要什么样的性格和说话风格，她会根据你的指令不断进化。',
-  );
+  const state = !custom
+    ? `✓ 你说过的 ${count} 条说话习惯，换哪个人格都照做。`
+    : trained
+      ? `✓ 已训练 ${count} 条人格指令。清除对话不会丢失人格设定，你可以继续调教，如「你应该更幽默一点」「别用这种语气」等。`
+      : '💡 自定义人格尚未训练。在对话中告诉Lorwen你想要什么样的性格和说话风格，她会根据你的指令不断进化。';
+  const excess = `\n⚠️ 加起来太长了，较早的 ${leftOut} 条暂时不起作用，删掉几条用不上的就好。`;
+  setText('persona-training-status', state + (leftOut > 0 ? excess : ''));
   setText('persona-training-toggle', expanded ? '收起训练指令 ▾' : '管理训练指令 ▸');
   byId('persona-training-toggle')?.setAttribute('aria-expanded', String(expanded));
   show('persona-training-status', custom || trained);

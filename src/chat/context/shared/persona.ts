@@ -65,3 +65,13 @@ export function validatePersonaSave(content: unknown): { ok: true; text: string 
   if (text.length > PERSONA_MAX_LENGTH) return { ok: false, error: `人格内容过长（上限 ${PERSONA_MAX_LENGTH} 字符）` };
   return { ok: true, text };
 }
+
+/** The paragraphs that a file has got since it was `seen`, for who has written on in the text of then. */
+export function addedSince(seen: string, inFile: string, typed: string): string {
+  const known = new Set([seen, typed].flatMap(paragraphsOf));
+  return paragraphsOf(inFile)
+    .filter((paragraph) => !known.has(paragraph))
+    .join('\n\n');
+}
+
+const paragraphsOf = (text: string): string[] => text.split(/\n\s*\n/).map((paragraph) => paragraph.trim());

@@ -160,7 +160,7 @@ export interface InvokeChannels {
 
   // chat/context
   'persona-load': () => { ok: true; content: string; isDefault: boolean; unreadable?: true }; // unreadable: there is a file, so nothing may be saved over it
-  'persona-save': (text: string) => Ok;
+  'persona-save': (text: string, seen?: string) => Ok & { added?: string }; // seen: the file as the user knows it; added: what else stood there, and was kept below
 
   // chat/models
   'model-ask': (id: string, question: ModelQuestion) => { status: number; headers: [string, string][] } | null; // null: stopped; rejects: no connection, or not the address and key of a stored model

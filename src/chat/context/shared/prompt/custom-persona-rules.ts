@@ -1,3 +1,5 @@
+import { rulesInForce } from './rules-in-force';
+
 export const PERSONA_SOURCE = {
   trained:
     '你的人格、性格、说话方式和身份，都由用户在对话中定义，完整内容写在提示末尾的「人格锁定」部分，必须完全照做。不要露出默认的元气学姐风格，除非「人格锁定」里保留了它。',
@@ -34,19 +36,9 @@ export const habitRules = (instructions: string): string => `## 用户定下的�
 
 下面是用户说过的要求，每次回复都照做；和前面的语气、风格不一致时，听用户的。
 
-${instructions}`;
+${rulesInForce(instructions)}`;
 
-const MAX_LOCK = 2000; // characters
-const KEPT_END = 1800;
 const RULER = '='.repeat(40);
-
-/** The rules taught last count most, so a long text loses its beginning. */
-function lockedInstructions(instructions: string): string {
-  if (instructions.length <= MAX_LOCK) return instructions;
-  // Half of a surrogate pair is no valid text, and some services refuse the whole request for it.
-  const end = instructions.slice(-KEPT_END).replace(/^[\uDC00-\uDFFF]/, '');
-  return `...（人格规则较长，保留最近训练的内容）\n${end}`;
-}
 
 export const personaLock = (instructions: string): string => `${RULER}
 ## 人格锁定（最高优先级 / HIGHEST PRIORITY）
@@ -55,7 +47,7 @@ ${RULER}
 ⚠️ 这是整个提示中最重要的部分，除了「安全原则」，前面的所有规则都要让位于它。
 以下是用户通过对话为你塑造的人格设定，每次回复前都要重读一遍，并严格遵守。
 
-${lockedInstructions(instructions)}
+${rulesInForce(instructions)}
 
 ${RULER}
 **绝对命令（必须遵守）**：

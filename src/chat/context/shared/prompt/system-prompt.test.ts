@@ -76,9 +76,11 @@ test('it teaches exactly the actions that the chat can run', () => {
   expect(taught.sort()).toEqual(Object.keys(ACTION_KINDS).sort());
 });
 
-test.each([
-  ['whole up to 2000 characters', `头${'规'.repeat(1999)}`, /\n\n头规{1999}\n\n/],
-  ['by its last 1800 beyond', `头${'规'.repeat(2000)}`, /\n\n\.\.\.（人格规则较长，保留最近训练的内容）\n规{1800}\n\n/],
-])('a long persona is locked %s', (_name, instructions, locked) => {
-  expect(systemPrompt({ ...parts, custom: true, instructions })).toMatch(locked);
+test('of more rules than a message can take the newest hold, and her name', () => {
+  const rules = Array.from({ length: 46 }, (_, n) => `Lorwen应该记得第${n}件事，${'细'.repeat(100)}`);
+  const persona = ['Lorwen应该叫小满', 'Lorwen应该叫用户队长', ...rules].join('\n\n');
+  const prompt = systemPrompt({ ...parts, custom: true, instructions: persona });
+  for (const held of ['叫小满', '第45件', '第20件']) expect(prompt).toContain(held);
+  for (const left of ['叫用户队长', '第0件']) expect(prompt).not.toContain(left);
+  expect(systemPrompt({ ...parts, custom: true, instructions: '规'.repeat(4000) })).toMatch(/\n\n规{4000}\n\n/);
 });
