@@ -47,6 +47,7 @@ const JOBS: Record<string, Job> = {
   'replace-find': later(() => import('../../agent/tools/files/main/replace'), 'findInFolder'),
   'replace-text': later(() => import('../../agent/tools/files/main/replace'), 'replaceText'),
   'sensitive-patterns': later(() => import('../../agent/security/main/sensitive/patterns'), 'findPatterns'),
+  'workflow-fault': later(() => import('../../agent/tools/task/main/workflow/script-job'), 'scriptFault'),
   'workflow-script': later(() => import('../../agent/tools/task/main/workflow/script-job'), 'runScript'),
   'workspace-snapshot': later(
     () => import('../../agent/schedule/main/heartbeat/workspace-snapshot'),

@@ -116,11 +116,11 @@ export class Gate {
    * Why nobody needs to be asked about a call: it would fail anyway. Of files that nobody may look into unasked, even that
    * would tell something.
    */
-  private async faultOf(name: string, args: JsonRecord, targets: readonly TargetPath[]): Promise<string | null> {
+  private async faultOf(name: string, args: JsonRecord, targets: readonly TargetPath[]): Promise<ToolResult | null> {
     const { judge, settings, toolContext } = this.options;
     const looked = targets.map((target): TargetPath => ({ ...target, operation: 'read' }));
     const mayLook = judge.verdict('file_read', {}, looked, null, settings()).action === 'run';
-    return (mayLook && (await toolContext.toolRegistry.get(name)?.obstacleTo(args, toolContext))) || null;
+    return (mayLook && (await toolContext.toolRegistry.get(name)?.failureOf(args, toolContext))) || null;
   }
 
   /** For tools that ask before they let a program of their own go on. */

@@ -4,7 +4,7 @@ import type { ModelToolCall } from '../../../chat/models/shared/tool-calls';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import type { ToolContext } from '../../tools/main/context';
 import type { ToolRegistry } from '../../tools/main/registry';
-import { failure, type ToolResult } from '../../tools/main/tool';
+import type { ToolResult } from '../../tools/main/tool';
 import { classify } from '../../tools/shared/error-classifier';
 import { getToolMeta } from '../../tools/shared/tool-meta';
 import type { ChatMessage } from '../shared/messages';
@@ -24,7 +24,7 @@ const NOT_BEGUN = '还没有执行';
  * it would fail, and does so without having run.
  */
 export type Admission =
-  { args: JsonRecord; afterword?: string; fault?: string; release(): void } | { instead: ToolResult };
+  { args: JsonRecord; afterword?: string; fault?: ToolResult; release(): void } | { instead: ToolResult };
 
 interface ToolCallsOptions {
   registry: ToolRegistry;
@@ -125,9 +125,7 @@ export class ToolCalls {
       ...(paths.length > 1 && { paths }),
     });
     // A call that is given up may still write: it keeps its files until it has really ended.
-    const work = fault
-      ? Promise.resolve(failure(fault, { data: null }))
-      : registry.execute(toolName, args, toolContext);
+    const work = fault ? Promise.resolve(fault) : registry.execute(toolName, args, toolContext);
     const ended = work.finally(release);
     this.underWay.set(toolCallId, { toolName, ended });
     const outcome = await orAbort(toolName === 'claude_code' ? this.orGiveUp(ended) : ended, signal);

@@ -264,6 +264,10 @@ export class Scheduler implements JobList {
     return input?.id ? this.changeJob(input as Partial<CronJob>) : this.createJob(input);
   }
 
+  faultIn(input: CronJobInput): string | null {
+    return jobError(input) || null;
+  }
+
   private createJob(input: CronJobInput) {
     const error = jobError(input);
     if (error) return { ok: false as const, error };

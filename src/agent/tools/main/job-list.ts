@@ -6,6 +6,8 @@ export interface JobList {
   listJobs(): readonly CronJob[] | Promise<readonly CronJob[]>;
   /** A job without an id is created. The scheduler checks it, whatever its shape. */
   upsertJob(job: CronJobInput): Promise<{ ok: boolean; job?: CronJob; error?: string }>;
+  /** Why a new job would be refused, or null. */
+  faultIn?(job: CronJobInput): string | null;
   deleteJob(jobId: string): Promise<{ ok: boolean; error?: string }>;
 }
 

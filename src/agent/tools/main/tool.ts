@@ -18,6 +18,8 @@ export interface ToolResult {
 
 export const failure = (error: string, more: object = {}): ToolResult => ({ success: false, error, ...more });
 
+export const isFailure = (value: unknown): value is ToolResult => isRecord(value) && value.success === false;
+
 export interface ToolConfig<Schema extends InputSchema = InputSchema> {
   name: string;
   /** For the model. */
@@ -28,8 +30,8 @@ export interface ToolConfig<Schema extends InputSchema = InputSchema> {
   /** What is wrong with arguments that fit the schema, for the model; null for nothing. Nobody is asked about such a call. */
   faultIn?(args: JsonRecord): string | null;
   /**
-   * Throws what would make the call fail as things are now, and changes nothing: nobody is asked about such a call. The
-   * implementation finds it out once more.
+   * Throws, or gives as a failure, what would make the call fail as things are now, and changes nothing: nobody is asked
+   * about such a call. The implementation finds it out once more.
    */
   check?(args: ArgumentsOf<Schema>, context: ToolContext): unknown;
   /** The files that a call touches, where the usual names of its arguments don't tell. These may lack what is required. */
@@ -102,13 +104,13 @@ export class Tool {
     return unknown ?? validateArguments(this.inputSchema, named) ?? this.faultIn?.(this.coerceArgs(named)) ?? null;
   }
 
-  /** Why the call would fail as things are now, or null. */
-  async obstacleTo(args: JsonRecord, context: ToolContext): Promise<string | null> {
+  /** The failure that the call would end in as things are now, or null. */
+  async failureOf(args: JsonRecord, context: ToolContext): Promise<ToolResult | null> {
     try {
-      await this.check?.(this.coerceArgs(args), context);
-      return null;
+      const outcome = await this.check?.(this.coerceArgs(args), context);
+      return isFailure(outcome) ? outcome : null;
     } catch (error) {
-      return errorMessage(error);
+      return failure(errorMessage(error), { data: null });
     }
   }
 

@@ -56,6 +56,10 @@ export const BrowserTool = toolClass((manager: BrowserManager = browserManager) 
     required: ['action'],
   },
   receiver: ({ abortSignal }) => manager.addressFor(abortSignal),
+  async check(args) {
+    const missing = args.action === 'navigate' ? null : await refusalOf(args.action, args, manager);
+    if (missing) throw new Error(missing);
+  },
   async implementation(args, context) {
     await manager.reapIdle();
     const { action } = args;

@@ -5,7 +5,7 @@ import type { McpManager } from '../../../mcp/main/mcp-manager';
 import { isSafeForLogin, shownAddress, validateMcpUrl } from '../../../mcp/shared/server-address';
 import { validateStdioServerConfig } from '../../../mcp/shared/start-gate';
 import type { ToolRegistry } from '../../main/registry';
-import { failure, type ToolResult, toolClass } from '../../main/tool';
+import { failure, isFailure, type ToolResult, toolClass } from '../../main/tool';
 
 const EXAMPLE = 'https://example.com/mcp';
 const REMOTE_EXAMPLE = `url="${EXAMPLE}"（默认 streamable），旧版双端点 SSE 服务器需 type="sse"`;
@@ -79,6 +79,11 @@ export const MCPManageTool = toolClass({
   description:
     'Manage MCP (Model Context Protocol) servers: list, add, connect, disconnect, remove. MCP lets you extend Lorwen with custom tools from external servers — local (stdio command) or remote (HTTP/SSE url).',
   inputSchema: { type: 'object', properties, required: ['action'] },
+  async check(args, { mcpManager: manager }) {
+    if (args.action !== 'add' || !manager || !args.server_name) return null;
+    manager.config = await manager.file.latest();
+    return plannedServer({ manager, name: String(args.server_name), args, toolRegistry: undefined });
+  },
   async implementation(args, { mcpManager: manager, toolRegistry }) {
     if (!manager) return failure('MCP 系统未初始化。请重启Lorwen以启用 MCP 支持。');
     const action = String(args.action);
@@ -185,7 +190,20 @@ export function unregisterMcpServerTools(registry: ToolRegistry | undefined, ser
   return tools.length;
 }
 
-async function addServer({ manager, name, args }: Call): Promise<ToolResult> {
+interface PlannedServer {
+  entry: McpServerConfig;
+  result: ToolResult;
+}
+
+async function addServer(call: Call): Promise<ToolResult> {
+  const plan = plannedServer(call);
+  if (isFailure(plan)) return plan;
+  await call.manager.addServer(call.name, plan.entry);
+  return plan.result;
+}
+
+/** The server as it would be added, or why it isn't. */
+function plannedServer({ manager, name, args }: Call): PlannedServer | ToolResult {
   const { command, url, timeout } = args;
   if (command && url)
     return failure('add 的 command（stdio 本地服务器）与 url（HTTP/SSE 远程服务器）互斥，只能提供一个');
@@ -201,22 +219,22 @@ async function addServer({ manager, name, args }: Call): Promise<ToolResult> {
       hint: '慢工具（如浏览器自动化类 MCP）建议 300000（5 分钟）；默认 60000',
     });
   const more = hasTimeout ? { timeout: Math.round(ms) } : {};
-  return url ? addRemote(manager, name, args, more) : addLocal(manager, name, args, more);
+  return url ? remoteServer(name, args, more) : localServer(name, args, more);
 }
 
 const AFTERWARDS = '添加后需要 connect 才会加载工具。重启Lorwen也会自动连接。';
 
-async function addLocal(manager: McpManager, name: string, args: JsonRecord, more: object): Promise<ToolResult> {
+function localServer(name: string, args: JsonRecord, more: object): PlannedServer | ToolResult {
   const { ok, error, hint, safeEnv, droppedEnvKeys } = validateStdioServerConfig(args);
   if (!ok) return failure(error!, { hint });
   const list = Array.isArray(args.args) ? args.args.map(String) : [];
-  await manager.addServer(name, { command: String(args.command), args: list, env: safeEnv, ...more });
+  const entry: McpServerConfig = { command: String(args.command), args: list, env: safeEnv, ...more };
   const dropped = droppedEnvKeys.length > 0 && `（注意：出于安全考虑已过滤环境变量 ${droppedEnvKeys.join(', ')}）`;
   const message = `已添加 MCP 服务器配置: ${name}。使用 action: "connect" 连接。`;
-  return { success: true, server_name: name, message, note: AFTERWARDS + (dropped || '') };
+  return { entry, result: { success: true, server_name: name, message, note: AFTERWARDS + (dropped || '') } };
 }
 
-async function addRemote(manager: McpManager, name: string, args: JsonRecord, more: object): Promise<ToolResult> {
+function remoteServer(name: string, args: JsonRecord, more: object): PlannedServer | ToolResult {
   let url: string;
   try {
     url = validateMcpUrl(args.url).href;
@@ -235,10 +253,10 @@ async function addRemote(manager: McpManager, name: string, args: JsonRecord, mo
   const own = { clientId: args.client_id, clientSecret: args.client_secret, redirectUri: args.redirect_uri };
   const login = Object.fromEntries(Object.entries(own).filter(([, value]) => value));
   const entry = { url, type: transport, headers, ...(authType !== 'none' && { authType }), ...login, ...more };
-  await manager.addServer(name, entry as McpServerConfig);
   const kind = transport === 'sse' ? 'Legacy SSE' : 'Streamable HTTP';
   const message = `已添加 ${kind} MCP 服务器配置: ${name} (${shownAddress(url)})。使用 action: "connect" 连接。`;
   const saved = Object.hasOwn(headers, 'Authorization') ? ' Authorization 头已保存（list 展示时打码）。' : '';
   const note = authType === 'oauth' ? ' OAuth 服务器需先 oauth_login 授权，再用 connect 连接。' : saved;
-  return { success: true, server_name: name, transport, authType, message, note: AFTERWARDS + note };
+  const result = { success: true, server_name: name, transport, authType, message, note: AFTERWARDS + note };
+  return { entry: entry as McpServerConfig, result };
 }

@@ -9,6 +9,7 @@ import { lineFault } from './shell-command';
 import { findSession, reapIdleSessions, sessionCount, startSession } from './terminal-session';
 
 const MAX_SESSIONS = 3;
+const TOO_MANY = `同时最多 ${MAX_SESSIONS} 个终端会话，请先 close 不再需要的会话`;
 const DEFAULT_TIMEOUT_MS = 300_000;
 const MAX_WAIT_MS = 15_000;
 const MAX_INPUT = 10_000; // characters
@@ -49,7 +50,15 @@ export const TerminalTool = toolClass({
     },
     required: ['action'],
   },
-  faultIn: ({ action, command }) => (action === 'spawn' ? lineFault(command) : null),
+  faultIn: ({ action, command, input }) => {
+    if (action === 'spawn') return trimmed(command) ? lineFault(command) : 'spawn 需要 command 参数（要运行的命令）';
+    return action === 'write' ? inputFault(input) : null;
+  },
+  check({ action, sessionId }) {
+    reapIdleSessions();
+    if (action === 'spawn' && sessionCount() >= MAX_SESSIONS) return failure(TOO_MANY);
+    return action === 'write' ? missingSession(sessionId) : null;
+  },
   // Its folder is judged like any path; what the command names is found in the command.
   targets: ({ cwd }, { workDir }) => (trimmed(cwd) ? [{ path: folderOf(cwd, workDir), operation: 'read' }] : []),
   implementation: (args, context) => {
@@ -62,8 +71,7 @@ async function spawn(
   { command, cwd, timeout_ms }: JsonRecord,
   { workDir, abortSignal }: ToolContext,
 ): Promise<ToolResult> {
-  if (!trimmed(command)) return failure('spawn 需要 command 参数（要运行的命令）');
-  if (sessionCount() >= MAX_SESSIONS) return failure(`同时最多 ${MAX_SESSIONS} 个终端会话，请先 close 不再需要的会话`);
+  if (sessionCount() >= MAX_SESSIONS) return failure(TOO_MANY);
   const folder = folderOf(cwd, workDir);
   try {
     const { id, pid } = await startSession(
@@ -82,15 +90,24 @@ async function spawn(
   }
 }
 
-function write({ sessionId, input }: JsonRecord): ToolResult {
+function inputFault(input: unknown): string | null {
+  if (typeof input !== 'string' || !input) return 'write 需要 input 参数（要输入的内容，记得带回车，如 "y\\r"）';
+  return input.length > MAX_INPUT ? `单次输入超过 ${MAX_INPUT} 字符，请拆分` : null;
+}
+
+function missingSession(sessionId: unknown): ToolResult | null {
   const session = findSession(sessionId);
   if (!session) return failure(`会话 ${nameOf(sessionId)} 不存在或已关闭（可能已超时回收）`);
-  if (session.exitCode !== null) return failure(`会话 ${session.id} 已结束（退出码 ${session.exitCode}），无法再输入`);
-  if (typeof input !== 'string' || !input)
-    return failure('write 需要 input 参数（要输入的内容，记得带回车，如 "y\\r"）');
-  if (input.length > MAX_INPUT) return failure(`单次输入超过 ${MAX_INPUT} 字符，请拆分`);
+  const { id, exitCode } = session;
+  return exitCode === null ? null : failure(`会话 ${id} 已结束（退出码 ${exitCode}），无法再输入`);
+}
+
+function write({ sessionId, input }: JsonRecord): ToolResult {
+  const missing = missingSession(sessionId);
+  if (missing) return missing;
+  const session = findSession(sessionId)!;
   try {
-    session.write(normalizeEnter(input));
+    session.write(normalizeEnter(String(input)));
   } catch (error) {
     return failure(`写入终端失败：${errorMessage(error)}`);
   }

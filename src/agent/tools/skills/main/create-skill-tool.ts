@@ -36,11 +36,9 @@ export const CreateSkillTool = toolClass({
     const name = cleanName(args.skill_name);
     return refusalOfName(name) ? [] : [{ path: skillFile(name, args.content, context), operation: 'write' }];
   },
+  check: checked,
   implementation(args, context) {
-    const name = cleanName(args.skill_name);
-    const refusal = refusalOfName(name);
-    if (refusal) throw new Error(refusal);
-    const content = checkedContent(args.content);
+    const { name, content } = checked(args);
     const path = skillFile(name, content, context);
     changeUserText(path, () => content);
     return {
@@ -65,9 +63,11 @@ function refusalOfName(name: string): string | null {
   return isReserved ? `「${name}」是 Windows 保留名称，不能作为技能名` : null;
 }
 
-function checkedContent(given: unknown): string {
-  const content = typeof given === 'string' ? given : '';
+function checked({ skill_name, content }: { skill_name: string; content: string }): { name: string; content: string } {
+  const name = cleanName(skill_name);
+  const refusal = refusalOfName(name);
+  if (refusal) throw new Error(refusal);
   if (content.trim().length < 20) throw new Error('技能内容过短，请补充完整的指令内容');
   if (!content.trimStart().startsWith('---')) throw new Error(HEADER_MISSING);
-  return content;
+  return { name, content };
 }

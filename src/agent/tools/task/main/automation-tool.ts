@@ -50,6 +50,13 @@ export const AutomationTool = toolClass({
     },
     required: ['action'],
   },
+  async check({ action, job, jobId }, { jobs }) {
+    if (action === 'create') return job ? checkJob(jobs, recordOf(job)) : failure('create 操作需要 job 参数');
+    if (action !== 'delete') return null;
+    if (!jobId) return failure('delete 操作需要 jobId 参数');
+    const known = (await jobs?.listJobs()) ?? [];
+    return known.some(({ id }) => id === jobId) ? null : failure(`没有 ID 为 ${jobId} 的定时任务，先用 list 看一看`);
+  },
   implementation: (args, { jobs }) => {
     if (!jobs) return failure('加载定时任务模块失败：这里没有定时任务');
     return { list, create, delete: remove }[args.action](jobs, args);
@@ -66,6 +73,11 @@ async function list(store: JobList, _args: JsonRecord): Promise<ToolResult> {
 function kindOf({ type, spec }: CronJob): string {
   if (type === 'at') return `一次性 ${new Date(Number(spec)).toLocaleString('zh-CN')}`;
   return type === 'every' ? `每 ${spec} 分钟` : `cron ${spec}`;
+}
+
+function checkJob(jobs: JobList | undefined, job: JsonRecord): ToolResult | null {
+  const fault = jobs?.faultIn?.({ ...job, spec: specOf(job) } as unknown as CronJobInput);
+  return fault ? failure(`创建任务失败：${fault}`) : null;
 }
 
 async function create(store: JobList, args: JsonRecord): Promise<ToolResult> {

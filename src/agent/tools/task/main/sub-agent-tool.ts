@@ -39,6 +39,11 @@ export const SubAgentTool = toolClass({
     },
     required: ['mode'],
   },
+  faultIn(args) {
+    if (args.mode === 'single') return trimmed(args.prompt) ? null : 'single 模式需要 prompt 参数';
+    const tasks = tasksOf(args);
+    return typeof tasks === 'string' ? tasks : null;
+  },
   implementation: (args, context) => {
     const { subAgentPool } = context;
     if (!subAgentPool) return failure('子 Agent 系统未初始化。请重启Lorwen以启用并行能力。');
@@ -54,7 +59,6 @@ const taskOf = (prompt: unknown, { max_turns, timeout }: JsonRecord): SubAgentTa
 
 async function single(args: JsonRecord, pool: SubAgentPool, context: ToolContext): Promise<ToolResult> {
   const task = taskOf(args.prompt, args);
-  if (!task.prompt) return failure('single 模式需要 prompt 参数');
   if (args.wait === false) {
     const agentId = pool.startAgent(`async-${Date.now()}`, task, context);
     return { success: true, async: true, agentId, message: `子 Agent 已启动（异步），ID: ${agentId}` };
@@ -71,8 +75,7 @@ async function single(args: JsonRecord, pool: SubAgentPool, context: ToolContext
 }
 
 async function parallel(args: JsonRecord, pool: SubAgentPool, context: ToolContext): Promise<ToolResult> {
-  const tasks = tasksOf(args, 'parallel 模式需要 tasks 数组', (count) => `单次最多并行 5 个子任务（当前 ${count} 个）`);
-  if (typeof tasks === 'string') return failure(tasks);
+  const tasks = tasksOf(args) as SubAgentTask[];
   if (args.wait === false) {
     const now = Date.now();
     const agentIds = tasks.map((task, i) => pool.startAgent(`parallel-${now}-${i}`, task, context));
@@ -92,8 +95,7 @@ async function parallel(args: JsonRecord, pool: SubAgentPool, context: ToolConte
 }
 
 async function pipeline(args: JsonRecord, pool: SubAgentPool, context: ToolContext): Promise<ToolResult> {
-  const tasks = tasksOf(args, 'pipeline 模式需要 tasks 数组', (count) => `单次最多 5 个管道步骤（当前 ${count} 个）`);
-  if (typeof tasks === 'string') return failure(tasks);
+  const tasks = tasksOf(args) as SubAgentTask[];
   const { success, result } = await pool.runPipeline(tasks, context);
   const steps = tasks.length;
   return {
@@ -106,10 +108,11 @@ async function pipeline(args: JsonRecord, pool: SubAgentPool, context: ToolConte
 }
 
 /** The tasks, or why nothing starts. */
-function tasksOf(args: JsonRecord, missing: string, tooMany: (count: number) => string): SubAgentTask[] | string {
-  const { tasks } = args;
-  if (!Array.isArray(tasks) || tasks.length === 0) return missing;
-  if (tasks.length > MAX_TASKS) return `${tooMany(tasks.length)}。请分批执行。`;
+function tasksOf(args: JsonRecord): SubAgentTask[] | string {
+  const { tasks, mode } = args;
+  if (!Array.isArray(tasks) || tasks.length === 0) return `${mode} 模式需要 tasks 数组`;
+  const limit = mode === 'parallel' ? '单次最多并行 5 个子任务' : '单次最多 5 个管道步骤';
+  if (tasks.length > MAX_TASKS) return `${limit}（当前 ${tasks.length} 个）。请分批执行。`;
   const given = tasks.map((task) => taskOf(recordOf(task).prompt, args));
   const empty = given.findIndex(({ prompt }) => !prompt);
   return empty < 0 ? given : `第 ${empty + 1} 个子任务没有 prompt，请写清楚每个子任务要做什么`;

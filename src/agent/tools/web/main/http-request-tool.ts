@@ -63,6 +63,7 @@ export const HttpRequestTool = toolClass((network?: GuardNetwork) => ({
     },
     required: ['url'],
   },
+  faultIn: ({ url }) => (URL.canParse(String(url)) ? null : `无效的 URL: ${url}`),
   async implementation(args, { abortSignal }) {
     const request = readRequest(args);
     const url = await safeUrl(request.url, network);

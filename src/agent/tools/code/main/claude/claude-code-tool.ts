@@ -45,6 +45,7 @@ export const ClaudeCodeTool = toolClass((options: ClaudeCodeOptions = {}) => ({
     },
     required: ['prompt'],
   },
+  check: ({ work_dir }, context) => work_dir && guardedPath(context, work_dir, 'write'),
   async implementation({ prompt, work_dir, system_prompt }, context) {
     const cwd = work_dir ? guardedPath(context, work_dir, 'write') : context.workDir;
     const cli = options.cliPath ? { path: options.cliPath, args: [] } : await findClaudeCli();

@@ -1,6 +1,8 @@
+import type { JsonRecord } from '../../../../../base/data/shared/objects';
 import { cutText } from '../../../../../base/data/shared/text';
 import { type RunResult, runProgram } from '../../../../../base/process/main/run-program';
-import { failure, toolClass } from '../../../main/tool';
+import type { ToolContext } from '../../../main/context';
+import { failure, isFailure, type ToolResult, toolClass } from '../../../main/tool';
 import { elapsedText } from '../elapsed-text';
 import { projectFolder } from '../project-folder';
 import {
@@ -44,24 +46,12 @@ export const PackageInstallTool = toolClass({
     },
     required: ['action'],
   },
+  check: planned,
   async implementation(args, context) {
-    const folder = projectFolder(context, args.path);
-    if (args.global)
-      return failure('package_install 只管项目里的依赖，不做全局安装', {
-        hint: '确实需要全局安装时，请用 bash 运行安装命令，由用户确认',
-      });
-    const packages = (args.packages ?? []) as string[];
-    const manager = args.manager ?? detectManager(folder);
-    const refusal = refusalOfPackages(packages, manager);
-    if (refusal) return { success: false, ...refusal };
-    if (!manager)
-      return failure('无法检测包管理器', {
-        hint: '请用 manager 参数指定 (npm/yarn/pnpm/pip/go)',
-        detected_files: detectFiles(folder),
-      });
+    const plan = planned(args, context);
+    if (isFailure(plan)) return plan;
+    const { folder, manager, packages } = plan;
     const { action } = args;
-    // `go get` without a name would end well, and remove nothing.
-    if (action === 'uninstall' && packages.length === 0) return failure('没有说明要卸载哪些包');
     const command = buildCommand(manager, action, packages, args.dev === true);
     const start = performance.now();
     const { code, output } = await run(manager, command, folder, context.abortSignal, action === 'outdated');
@@ -82,6 +72,32 @@ export const PackageInstallTool = toolClass({
     };
   },
 });
+
+interface Plan {
+  folder: string;
+  manager: Manager;
+  packages: string[];
+}
+
+function planned(args: JsonRecord, context: ToolContext): Plan | ToolResult {
+  const folder = projectFolder(context, args.path);
+  if (args.global)
+    return failure('package_install 只管项目里的依赖，不做全局安装', {
+      hint: '确实需要全局安装时，请用 bash 运行安装命令，由用户确认',
+    });
+  const packages = (args.packages ?? []) as string[];
+  const manager = (args.manager as Manager | null | undefined) ?? detectManager(folder);
+  const refusal = refusalOfPackages(packages, manager);
+  if (refusal) return { success: false, ...refusal };
+  if (!manager)
+    return failure('无法检测包管理器', {
+      hint: '请用 manager 参数指定 (npm/yarn/pnpm/pip/go)',
+      detected_files: detectFiles(folder),
+    });
+  // `go get` without a name would end well, and remove nothing.
+  if (args.action === 'uninstall' && packages.length === 0) return failure('没有说明要卸载哪些包');
+  return { folder, manager, packages };
+}
 
 async function run(
   manager: Manager,

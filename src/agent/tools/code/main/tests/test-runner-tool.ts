@@ -2,7 +2,8 @@ import { stripVTControlCharacters } from 'node:util';
 import { errorMessage, type JsonRecord } from '../../../../../base/data/shared/objects';
 import { cutText } from '../../../../../base/data/shared/text';
 import { type RunResult, runProgram } from '../../../../../base/process/main/run-program';
-import { failure, toolClass } from '../../../main/tool';
+import type { ToolContext } from '../../../main/context';
+import { failure, isFailure, type ToolResult, toolClass } from '../../../main/tool';
 import { elapsedText } from '../elapsed-text';
 import { projectFolder } from '../project-folder';
 import { parseTestOutput } from './parse-test-output';
@@ -44,26 +45,42 @@ export const TestRunnerTool = toolClass({
       timeout: { type: 'number', description: 'Timeout in milliseconds (default 600000 = 10 minutes)' },
     },
   },
+  check: planned,
   async implementation(args, context) {
-    const folder = projectFolder(context, args.path);
-    const choice = { file: args.test_file ?? '', name: args.test_name ?? '', coverage: args.coverage === true };
-    const refusal = validateTestFile(choice.file) ?? validateArg(choice.name, 'test_name');
-    if (refusal) return failure(refusal);
-    const command = args.command ? parseCustomCommand(args.command) : detectTestCommand(folder, choice);
-    if (!command)
-      return failure('无法检测到测试框架。可用 command 参数指定白名单内的测试命令（如 "npx jest"）。', {
-        hint: '支持的框架: npm test (Jest/Vitest/Mocha), pytest (Python), go test (Go), mvn test (Java)',
-        detected_files: detectProjectFiles(folder),
-      });
-    if ('refusal' in command)
-      return failure(command.refusal, {
-        hint: '建议留空 command，改用 test_file / test_name / coverage 结构化参数；或仅传白名单命令本体（如 "npx jest --coverage"）。',
-      });
+    const plan = planned(args, context);
+    if (isFailure(plan)) return plan;
+    const { command, folder } = plan;
     const wanted = args.timeout ?? 0;
     const timeoutMs = wanted > 0 ? Math.min(wanted, MAX_TIMEOUT_MS) : DEFAULT_TIMEOUT_MS;
     return report(command, folder, timeoutMs, context.abortSignal);
   },
 });
+
+interface TestArguments {
+  path?: string | null;
+  test_file?: string | null;
+  test_name?: string | null;
+  coverage?: boolean | null;
+  command?: string | null;
+}
+
+function planned(args: TestArguments, context: ToolContext): { command: TestCommand; folder: string } | ToolResult {
+  const folder = projectFolder(context, args.path);
+  const choice = { file: args.test_file ?? '', name: args.test_name ?? '', coverage: args.coverage === true };
+  const refusal = validateTestFile(choice.file) ?? validateArg(choice.name, 'test_name');
+  if (refusal) return failure(refusal);
+  const command = args.command ? parseCustomCommand(args.command) : detectTestCommand(folder, choice);
+  if (!command)
+    return failure('无法检测到测试框架。可用 command 参数指定白名单内的测试命令（如 "npx jest"）。', {
+      hint: '支持的框架: npm test (Jest/Vitest/Mocha), pytest (Python), go test (Go), mvn test (Java)',
+      detected_files: detectProjectFiles(folder),
+    });
+  if ('refusal' in command)
+    return failure(command.refusal, {
+      hint: '建议留空 command，改用 test_file / test_name / coverage 结构化参数；或仅传白名单命令本体（如 "npx jest --coverage"）。',
+    });
+  return { command, folder };
+}
 
 async function report(
   command: TestCommand,

@@ -31,10 +31,7 @@ export type ScriptEnd = { result: unknown } | { error: string } | { broken: stri
  */
 export async function runScript({ source, name, args, port }: ScriptJob): Promise<ScriptEnd> {
   const vm = await newEngine();
-  const compiled = vm.evalCode(
-    `(async function (agent, parallel, pipeline, log, phase, args, console) { 'use strict'; ${source}\n})`,
-    `workflow-${name}`,
-  );
+  const compiled = compile(vm, { source, name });
   if (compiled.error) return { broken: String(recordOf(vm.dump(compiled.error)).message) };
 
   return new Promise((resolve, reject) => {
@@ -63,6 +60,19 @@ export async function runScript({ source, name, args, port }: ScriptJob): Promis
     port.on('message', (json: string) => enter(primitives, 'answer', vm.newString(json)));
     enter(primitives, 'run', compiled.value);
   });
+}
+
+const compile = (vm: QuickJSContext, { source, name }: Pick<ScriptJob, 'source' | 'name'>) =>
+  vm.evalCode(
+    `(async function (agent, parallel, pipeline, log, phase, args, console) { 'use strict'; ${source}\n})`,
+    `workflow-${name}`,
+  );
+
+/** A job: why a script can't be read, or null. Nothing of it runs. */
+export async function scriptFault(script: Pick<ScriptJob, 'source' | 'name'>): Promise<string | null> {
+  const vm = await newEngine();
+  const { error } = compile(vm, script);
+  return error ? String(recordOf(vm.dump(error)).message) : null;
 }
 
 async function newEngine(): Promise<QuickJSContext> {

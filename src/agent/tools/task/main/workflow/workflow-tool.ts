@@ -1,4 +1,5 @@
 import { trimmed } from '../../../../../base/data/shared/text';
+import { readBeside } from '../../../main/read-beside';
 import { failure, toolClass } from '../../../main/tool';
 import { replyOf, ScriptAgents } from './script-agents';
 import { executeWorkflow } from './workflow-engine';
@@ -26,6 +27,12 @@ export const WorkflowTool = toolClass({
       timeout: { type: 'number', description: 'Time limit of the whole script in ms, default 600000 (10 minutes)' },
     },
     required: ['script'],
+  },
+  async check({ script, name }, { abortSignal }) {
+    if (!trimmed(script)) throw new Error('script 不能为空');
+    const source = { source: script, name: trimmed(name) || 'workflow' };
+    const fault = await readBeside<string | null>('workflow-fault', source, { abortSignal });
+    if (fault) throw new Error(`workflow 脚本语法错误: ${fault}`);
   },
   async implementation({ script, name, args, timeout }, context) {
     const { subAgentPool, onProgress, abortSignal, clock } = context;
