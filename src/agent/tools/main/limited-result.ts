@@ -12,17 +12,20 @@ const MIN_SHARE = 500;
  * A result whose lists end where nobody would read on; its message says how much was left out. Single texts stay whole: they
  * lose their middle later, where secrets are known.
  */
-export function limitedResult(result: ToolResult): ToolResult {
+export function limitedResult(result: ToolResult, max = MAX_CHARS): ToolResult {
   const leftOut: string[] = [];
-  const short = withoutRest(result, MAX_CHARS, '', leftOut) as ToolResult;
+  const short = withoutRest(result, max, '', leftOut) as ToolResult;
   if (leftOut.length === 0) return result;
   const note = `（结果太长，没有全部放进来：${leftOut.join('，')}。需要的话缩小范围，或者分几次取）`;
   return { ...short, message: `${result.message ?? ''}${note}` };
 }
 
-/** The same for whatever a job gives, before it is sent: a large one takes seconds on its way. */
+/**
+ * The same for whatever a job gives, before it is sent: a large one takes seconds on its way. With some room for the message,
+ * so that nothing is left out twice.
+ */
 export const limitedAnswer = (answer: unknown): unknown =>
-  isRecord(answer) && 'success' in answer ? limitedResult(answer as ToolResult) : answer;
+  isRecord(answer) && 'success' in answer ? limitedResult(answer as ToolResult, MAX_CHARS - 2000) : answer;
 
 const isPlain = (value: unknown): boolean => typeof value !== 'object' || value === null;
 
