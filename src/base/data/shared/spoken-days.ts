@@ -176,7 +176,8 @@ function ago(parts: Parts, moment: Moment): Period {
   const { count, unit = '', same } = parts;
   const date = unitsAway(parts, -1, moment);
   if (same) return sameTime(date, same);
-  if ('天日'.includes(unit)) return days(date, count === '几' ? addDays(moment.today, -2) : date);
+  if (count === '几') return days(date, unitsAway({ ...parts, count: '两' }, -1, moment));
+  if ('天日'.includes(unit)) return days(date);
   if (unit === '年' && count !== '半') return monthsFrom(date.getFullYear(), 0, 12);
   return '月年'.includes(unit) ? monthsFrom(date.getFullYear(), date.getMonth()) : weekOf(date);
 }
@@ -196,20 +197,24 @@ function festivalNamed({ name, year }: Parts, moment: Moment): Period | null {
 }
 
 const PLACE = String.raw`(?:\d{1,2}|[一二三四五六七八九十]{1,3})`;
-const YEAR = String.raw`(?<year>大前|[今本去前明后]|(?:19|20)\d\d|二[零〇][零〇一二三四五六七八九]{2}|\d\d(?=年\d{1,2}月))年(?:的|度)?`;
+const YEAR = String.raw`(?<year>大前|[今本去前明后]|(?:19|20)\d\d|二[零〇][零〇一二三四五六七八九]{2}|\d\d(?=年\d{1,2}月))年(?![轻纪级货])(?:的|度)?`;
 const AWAY = '(?<away>上+|下+|[这本])一?个?';
 const WEEK = '(?:周|星期|礼拜)';
-const UNITS = String.raw`(?<count>\d{1,3}|[一二两三四五六七八九十]{1,3}|几|半)个?(?<unit>天|日|周|星期|礼拜|月|年)`;
+const UNITS = String.raw`(?<count>\d{1,3}|[一二两三四五六七八九十]{1,3}|几|半)个?(?<unit>天|日|周(?![年岁])|星期|礼拜|月|年)`;
 const SAME = '(?<same>这个?时候|这会儿|同期|今天|今日)';
-const PART = '月?(?<part>初|底|末|[上中下]旬|中(?!秋))';
+/** "年初中考" and "这个月中午" have other words there. */
+const PART_WORD =
+  '(?<part>初(?![中级恋次步一二三四五六七八九十])|底(?![薪层])|末|[上中下]旬|中(?![秋午国奖间文餐学考医]))';
+const PART = `月?${PART_WORD}`;
 /** Behind a number these make it a sum or a count: "11月3次", "这周五个任务". "周三天气" speaks of a day. */
-const NO_COUNT = '(?! ?(?:[元块毛角万千百个次笔杯条顿份件篇页节遍趟斤%]|天(?!气)|公[里斤]|小时|分钟))';
+const NO_COUNT = '(?! ?(?:[元块毛角万千百个次笔杯条顿份件篇页节遍趟斤级%]|餐(?![厅馆])|天(?!气)|公[里斤]|小时|分钟))';
 /** What else has numbers: "3号线", "5号电池". */
-const NO_NAME = '(?![线楼桌床机车厅馆门店仓院字球位柜屏库电汽柴油染针棉钢签])';
+const NO_NAME = '(?![线楼桌床机车厅馆门店仓院房员字球位柜屏库电汽柴油染针棉钢签])';
 const FIRST_DAY = `(?:(?<firstDay>${PLACE})[日号]?[到至~-])?`;
 const DAY = String.raw`(?:的?(?:${FIRST_DAY}(?<day>${PLACE})[日号]|(?<digits>\d{1,2})(?![\d.:])${NO_COUNT}|${PART}|${SAME}))?`;
 const ALONE = String.raw`(?<![\d.第续满])`;
-const WEEKDAY = String.raw`(?<day>[一二三四五六日末]|[1-7](?!\d)|天(?![气天]))${NO_COUNT}`;
+/** "这周一共", "上周日记" and "上周三亚" speak of the whole week. */
+const WEEKDAY = String.raw`(?<day>一(?!共|直|起(?![床得来不晚早])|定|些|般|切|样|下子)|二(?!手)|三(?![亚峡])|四(?!川)|五(?!花肉)|六|日(?!记(?!账)|[程均常历志报])|末|[1-7](?!\d)|天(?![气天]))${NO_COUNT}`;
 
 const inMonth = (parts: Parts, moment: Moment): Period | null =>
   moment.nearest((steps) => daysIn(moment.month(steps), parts));
@@ -221,29 +226,29 @@ const RULES: readonly Rule[] = [
   rule(String.raw`(?<![\d.-])(?<year>20\d\d)[-/](?<month>\d{1,2})(?![./-]?\d)`, namedMonth),
   rule(String.raw`(?<![\d.])(?<month>\d{1,2})[./](?<day>\d{1,2})[日号]`, namedMonth),
   rule(
-    String.raw`(?<![\d.]|[农阴]历)(?:${YEAR})?(?:(?<firstMonth>${PLACE})月?[到至~-])?(?<month>${PLACE})月份?${DAY}`,
+    String.raw`(?<![\d.]|[农阴]历)(?:${YEAR})?(?:(?<firstMonth>${PLACE})月?[到至~-])?(?<month>${PLACE})月(?!龄)份?${DAY}`,
     namedMonth,
   ),
   rule(`${AWAY}月(?![亮饼球])${DAY}`, monthAway),
   rule(
-    `${YEAR}(?:(?<season>[${SEASONS}])[天季]?|(?<half>[上下])半年|第?(?<quarter>[一二三四1-4])季度|年?${PART}|${SAME})?`,
+    `${YEAR}(?:(?<season>[${SEASONS}])[天季]|(?<half>[上下])半年|第?(?<quarter>[一二三四1-4])季度|年?${PART}|${SAME})?`,
     partOfYear,
   ),
   rule('(?<half>[上下])半年', partOfYear),
   rule('第?(?<quarter>[一二三四1-4])季度', partOfYear),
-  rule(String.raw`(?<![\d半个])年(?<part>[初底末])`, partOfYear),
+  rule(String.raw`(?<![\d半个])年${PART_WORD}`, partOfYear),
   rule(`${AWAY}季度`, ({ away = '' }, { today }) =>
     monthsFrom(today.getFullYear(), (Math.floor(today.getMonth() / 3) + stepsOf(away)) * 3, 3),
   ),
   rule(`${ALONE}${FIRST_DAY}(?<day>${PLACE})号${NO_NAME}`, inMonth),
-  rule(String.raw`${ALONE}${FIRST_DAY}(?<day>\d{1,2})日(?![游内间均线元无套常])`, inMonth),
-  rule(String.raw`(?<![\d满个])月(?<part>初|底|末|[上中下]旬|中(?!秋))`, inMonth),
+  rule(String.raw`${ALONE}${FIRST_DAY}(?<day>\d{1,2})日(?![游内间均线元无套常程历志报]|记(?!账))`, inMonth),
+  rule(String.raw`(?<![\d满个])月${PART_WORD}`, inMonth),
   rule(`${AWAY}${WEEK}(?:(?:的${WEEK})?${WEEKDAY}|的?${SAME})?`, weekAway),
   rule(String.raw`(?<![一两几半\d])${WEEK}${WEEKDAY}`, ({ day = '' }, moment) =>
     moment.nearest((steps) => weekday(weekOf(addDays(moment.today, steps * 7)), day)),
   ),
   rule(
-    '(?<![以之从目提然往今最随饭课])(?<away>大?前|大?后)[天晚]|(?<near>[昨今明])(?:[天日晚早晨夜]|儿(?![子童科]))',
+    '(?<![以之从目提然往今最随饭课])(?<away>大?前|大?后)[天晚]|(?<![如至当而])(?<near>[昨今明])(?:[天日晚早晨夜]|儿(?![子童科]))',
     ({ away, near }, { today }) => days(addDays(today, Number(DAYS_AWAY[away ?? near!]))),
   ),
   rule(`这(?!一)${UNITS}`, (parts, moment) => stretch(parts, moment.isPast ? -1 : 1, moment)),
@@ -255,11 +260,15 @@ const RULES: readonly Rule[] = [
   rule(`再?过${UNITS}`, later),
 ];
 
-/** "十一" is no holiday in "二十一" and "十一点", nor "过年" in "过年糕". */
+/** "十一" is no holiday in "二十一", "十一点" and "十一块". */
+const nameWords = (name: string): string =>
+  /^[一二三四五六七八九十]/.test(name)
+    ? `(?<![一二三四五六七八九十])${name}(?![月点])${NO_COUNT}`
+    : `${escapeRegex(name)}(?!糕)`;
+
 function festivalRule(festivals: readonly Festival[]): Rule[] {
-  const names = [...new Set(festivals.map(({ name }) => name))].sort((a, b) => b.length - a.length).map(escapeRegex);
-  if (names.length === 0) return [];
-  return [rule(`(?:${YEAR})?(?<![一二三四五六七八九十])(?<name>${names.join('|')})(?![月点个糕])`, festivalNamed)];
+  const names = [...new Set(festivals.map(({ name }) => name))].sort((a, b) => b.length - a.length);
+  return names.length > 0 ? [rule(`(?:${YEAR})?(?<name>${names.map(nameWords).join('|')})`, festivalNamed)] : [];
 }
 
 /** Between the first and the last of some days: "周一到周五". */

@@ -58,7 +58,7 @@ function showTraining(): void {
   const trained = count > 0;
   if (!trained) expanded = false;
   const state = !custom
-    ? `✓ 你说过的 ${count} 条说话习惯，换哪个人格都照做。`
+    ? `✓ 你提过 ${count} 条说话上的要求，换哪个人格都会照做。`
     : trained
       ? `✓ 已训练 ${count} 条人格指令。清除对话不会丢失人格设定，你可以继续调教，如「你应该更幽默一点」「别用这种语气」等。`
       : '💡 自定义人格尚未训练。在对话中告诉Lorwen你想要什么样的性格和说话风格，她会根据你的指令不断进化。';

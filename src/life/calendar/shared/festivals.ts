@@ -9,11 +9,13 @@ const PAST_YEARS = 10;
 /** Names, first day, and how many days people mean. */
 const FIXED: readonly [names: string, first: string, days: number][] = [
   ['元旦 跨年', '01-01', 1],
+  ['寒假', '01-15', 35],
   ['情人节', '02-14', 1],
   ['妇女节 三八节', '03-08', 1],
   ['清明', '04-04', 3],
   ['五一 劳动节', '05-01', 5],
   ['儿童节 六一', '06-01', 1],
+  ['暑假', '07-01', 62],
   ['国庆 十一', '10-01', 7],
   ['双十一 双11', '11-11', 1],
   ['双十二 双12', '12-12', 1],
@@ -21,15 +23,22 @@ const FIXED: readonly [names: string, first: string, days: number][] = [
   ['圣诞', '12-25', 1],
 ];
 
-/** By lunar month and day, and how many days lie before and behind that belong to it. */
-const LUNAR: Readonly<Record<string, [names: string, before: number, after: number]>> = {
-  '1-1': ['春节 过年', 1, 6],
-  '1-15': ['元宵', 0, 0],
-  '5-5': ['端午', 0, 0],
-  '7-7': ['七夕', 0, 0],
-  '8-15': ['中秋', 0, 0],
-  '9-9': ['重阳', 0, 0],
-};
+/** By lunar month and day: names, and the first and the last day that they mean, counted from there. */
+const LUNAR: readonly [day: string, names: string, first: number, last: number][] = [
+  ['1-1', '春节 过年', -1, 6],
+  ['1-1', '除夕 年三十', -1, -1],
+  ...[...'一二三四五六七'].map((name, day): [string, string, number, number] => [
+    '1-1',
+    `大年初${name} 年初${name}`,
+    day,
+    day,
+  ]),
+  ['1-15', '元宵 正月十五', 0, 0],
+  ['5-5', '端午', 0, 0],
+  ['7-7', '七夕', 0, 0],
+  ['8-15', '中秋', 0, 0],
+  ['9-9', '重阳', 0, 0],
+];
 
 const named = (names: string, from: Day, to: Day): Festival[] => names.split(' ').map((name) => ({ name, from, to }));
 
@@ -40,8 +49,9 @@ function festivalsOf(year: number): Festival[] {
   });
   for (let day = `${year}-01-20`; day < `${year}-11-20`; day = shiftDay(day, 1)) {
     const { month, day: place, leap } = solarToLunar(...partsOf(day));
-    const [names, before, after] = (!leap && LUNAR[`${month}-${place}`]) || [];
-    if (names) festivals.push(...named(names, shiftDay(day, -before!), shiftDay(day, after!)));
+    if (leap) continue;
+    for (const [lunarDay, names, first, last] of LUNAR)
+      if (lunarDay === `${month}-${place}`) festivals.push(...named(names, shiftDay(day, first), shiftDay(day, last)));
   }
   return festivals;
 }
