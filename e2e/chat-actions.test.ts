@@ -188,3 +188,49 @@ test('every kind of action ends in its own tool', async () => {
   for (const secret of [KEY, '下雪了']) expect(app.said()).not.toContain(secret);
   await app.remove();
 });
+
+test('what was confirmed is what was read, and what goes can be got back', async () => {
+  const diary = (n: number, content: string) => ({ id: `d${n}`, date: '2026-12-31', content, timestamp: n });
+  const app = await startApp({
+    now: new Date('2026-12-31T12:30:00'),
+    data: {
+      aiConfig: { baseUrl: server.url, apiKey: KEY, model: 'm', permissions: [] },
+      diaries: [diary(9, '今天下雪了'), ...Array.from({ length: 6 }, (_, n) => diary(n, `第 ${n} 篇`))],
+      trash: [],
+    },
+  });
+  const { page } = app;
+  const card = page.locator('.ai-card').last();
+  await page.evaluate(() => window.Router?.navigateTo('ai'));
+  await page.waitForFunction(() => window.ChatInternals && !window.Motion?.isBusy);
+
+  await offer(app, '帮你改好了', { type: 'update_diary', date: '今天', new_content: '今天下雪了，真好看' });
+  await card.locator('select').selectOption('d9');
+  // A paragraph that the user writes on the phone, or on the diary's page, before they come back to the card.
+  const written = '今天下雪了\n\n傍晚和小雨去了湖边';
+  app.main.store.update('diaries', (list) => list!.map((entry) => (entry.id === 'd9' ? diary(9, written) : entry)));
+  const textOfDiary = () =>
+    (app.stored('diaries') as { id: string; content: string }[]).find(({ id }) => id === 'd9')?.content;
+  await page.waitForFunction((text) => window.Store?.load('diaries')?.some(({ content }) => content === text), written);
+  await card.getByRole('button', { name: '确认写入' }).click();
+  await page.waitForSelector('.toast:has-text("内容有变化")');
+  expect(textOfDiary()).toBe(written);
+  expect(await card.innerText()).toContain('傍晚和小雨去了湖边');
+  await card.getByRole('button', { name: '取消' }).click();
+
+  await offer(app, '好', { type: 'delete_diary', date: '2026-12-31' });
+  expect(await card.locator('.ai-card-target').count()).toBe(7);
+  await card.getByRole('button', { name: '确认删除' }).click();
+  await expect.poll(() => app.stored('diaries')).toEqual([]);
+  expect(app.stored('trash')).toHaveLength(7);
+
+  // "I have it" is said when it is so.
+  const memory = '@@ACTION_START{"type":"save_memory","content":"妹妹叫小雨"}@@ACTION_END';
+  for (const said of ['好，我记住啦。', '嗯，这件事早就记住了。']) {
+    server.answer({ text: [memory] });
+    await send(page, '我妹妹叫小雨');
+    await page.waitForSelector(`.ai-message.assistant >> text=${said}`);
+  }
+  expect(app.stored('aiMemories')).toHaveLength(1);
+  await app.remove();
+});

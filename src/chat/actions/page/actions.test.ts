@@ -282,7 +282,7 @@ test.each<[string, object, Partial<Record<LoadedKey, unknown>>?]>([
     { tasks: many(6).map((n) => task(`t${n}`, `任务${n}`)) },
   ],
   ['a task to move that is not there', { type: 'batch_move_tasks', action: 'mark_all_done', task_ids: ['买菜'] }],
-  ['a diary whose text came under another field', { type: 'add_diary', diary: '今天很累' }],
+  ['a diary without a text', { type: 'add_diary', date: '昨天' }],
   ['a check-in that was made', { type: 'check_in' }, { checkInData: { [TODAY]: true } }],
   ['the budget of a category', { type: 'set_budget', amount: 1500, category: '餐饮' }],
   ['an unknown batch operation', { type: 'batch_move_tasks', action: 'delete_all' }],
@@ -341,6 +341,8 @@ test.each([
   [{ type: 'delete_transaction', id: 'x9' }, '现在做不了：没有找到这笔账'],
   [{ type: 'update_transaction', note_keyword: '机场', new_note: '打车' }, '备注改成「打车」'],
   [{ type: 'add_diary', content: '雪'.repeat(50) }, `2026-12-31 · ${'雪'.repeat(40)}…全文${'雪'.repeat(50)}`],
+  [{ type: 'add_diary', text: '今天很累' }, '2026-12-31 · 今天很累'],
+  [{ type: 'add_task', title: '买菜', priority: 'high' }, '买菜（日清单·高优先）'],
   [{ type: 'update_diary', id: 'd1', new_content: '改好了' }, '原来：d1改成：改好了'],
   [{ type: 'delete_diary', id: 'd2' }, '2026-12-30 · d2'],
   [{ type: 'delete_diary', date: '2026-12' }, '2026-12（整月 · 将删除 2 篇日记）'],
@@ -498,6 +500,17 @@ test('where several fit as well, the user says which', () => {
   expect(stored('stickynotes').map(({ content }) => content)).toEqual(['', '新']);
 });
 
+test('of several bills with one note the newest is meant, unless the user says otherwise', () => {
+  void Store.save('transactions', [bill('x1', 20, '午饭'), bill('x2', 18, '午饭', '2026-12-29')] as never);
+  cardOf({ type: 'update_transaction', note_keyword: '午饭', new_amount: 25 });
+  expect(row().textContent).toContain('原来：2026-12-30 · 餐饮 · ¥20 · 午饭');
+  const choice = document.querySelector('select')!;
+  choice.value = 'x2';
+  choice.dispatchEvent(new Event('change'));
+  confirm();
+  expect(stored('transactions').map(({ amount }) => amount)).toEqual([20, 25]);
+});
+
 test('of several records that a card removes, the user can keep some; what is removed can be got back', () => {
   void Store.save('diaries', many(7).map((n) => diary(`d${n}`, TODAY)) as never);
   void Store.save('trash', []);
@@ -515,7 +528,7 @@ const due = (id: string, text: string, dueDate: string | null, period = 'daily')
 });
 
 test.each([
-  [{ task_ids: [] }, ['late', 'today', 'undated']],
+  [{ task_ids: [] }, ['today', 'undated']],
   [{ tasks: ['买菜'] }, ['today']],
   [{ task_ids: ['买菜', '洗车'] }, ['today']],
   [{ task_ids: ['birthday'] }, ['birthday']],

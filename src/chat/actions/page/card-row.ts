@@ -110,20 +110,22 @@ export class CardRow {
     return [...(words ? [el('p', {}, words)] : []), ...(isOpen ? [] : [undone])];
   }
 
-  private ask({ candidates }: Several): void {
-    const options = candidates.map(({ id, name }) => el('option', { value: id }, name));
+  private ask({ candidates, likely }: Several): void {
+    const options = candidates.map(({ id, name }) => el('option', { value: id, selected: id === likely }, name));
     const choice = el(
       'select',
       { class: 'input', 'aria-label': '是哪一条' },
-      el('option', { value: '' }, '是哪一条？'),
+      !likely && el('option', { value: '' }, '是哪一条？'),
       ...options,
     );
-    choice.addEventListener('change', () => {
+    const take = (): void => {
       this.named = choice.value ? { ...this.asked, id: choice.value } : this.asked;
       this.refresh();
-    });
+    };
+    choice.addEventListener('change', take);
     this.choice = choice;
-    this.body.replaceChildren(el('p', {}, wordsOf(this.asked)), choice);
+    if (likely) take();
+    else this.body.replaceChildren(el('p', {}, wordsOf(this.asked)), choice);
   }
 }
 

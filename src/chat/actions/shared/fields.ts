@@ -1,6 +1,7 @@
 import { readTime, timeIn } from '../../../base/data/shared/clock-times';
 import { localDateStr } from '../../../base/data/shared/dates';
 import { roundTo } from '../../../base/data/shared/numbers';
+import type { JsonRecord } from '../../../base/data/shared/objects';
 import { type Expected, QUANTITIES, readQuantity } from '../../../base/data/shared/quantities';
 import { type Calendar, type SpokenDays, spokenDay, spokenDays } from '../../../base/data/shared/spoken-days';
 import { festivalsAround } from '../../../life/calendar/shared/festivals';
@@ -19,6 +20,16 @@ export function textOf(value: unknown): string {
 }
 
 export const trimmedText = (value: unknown): string => textOf(value).trim();
+
+/** What an action is to write: also where a model has put it under another name, as the only text that isn't of `others`. */
+export function textUnder(action: JsonRecord, field: string, others: readonly string[]): string {
+  const text = textOf(action[field]);
+  if (text.trim()) return text;
+  const unnamed = Object.entries(action).filter(
+    ([name, value]) => typeof value === 'string' && value.trim() && name !== 'type' && !others.includes(name),
+  );
+  return unnamed.length === 1 ? String(unnamed[0]![1]) : '';
+}
 
 /** How a text is emptied on purpose. */
 export const CLEAR = '清空';

@@ -10,7 +10,11 @@ interface Identified {
 
 /** Several records fit as well: the user says which one is meant. */
 export class Several extends Refusal {
-  constructor(readonly candidates: readonly { id: string; name: string }[]) {
+  constructor(
+    readonly candidates: readonly { id: string; name: string }[],
+    /** The one that is meant as long as the user doesn't say otherwise. */
+    readonly likely = '',
+  ) {
     super('对得上的不止一个');
   }
 }
@@ -28,10 +32,16 @@ export function fewFound<T>(records: T[], what: string): T[] {
   return found(records, what);
 }
 
-/** Refuses when there are none, and asks when there are several. */
-export function oneFound<T extends Identified>(records: T[], what: string, nameOf: (record: T) => string): T {
+/** Refuses when there are none, and asks when there are several. `likely`: the first of them is what people mean. */
+export function oneFound<T extends Identified>(
+  records: T[],
+  what: string,
+  nameOf: (record: T) => string,
+  likely = false,
+): T {
   const [first, ...others] = found(records, what);
-  if (others.length > 0) throw new Several(records.map((record) => ({ id: record.id, name: nameOf(record) })));
+  const candidates = records.map((record) => ({ id: record.id, name: nameOf(record) }));
+  if (others.length > 0) throw new Several(candidates, likely ? first!.id : '');
   return first!;
 }
 

@@ -3,7 +3,7 @@ import { isPetDiary } from '../../../../life/memo/shared/diaries';
 import { modules } from '../../../../shell/modules/page/modules';
 import type { DiaryRecord } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
-import { dayOf, daysOf, newText, Refusal, textOf, trimmedText } from '../../shared/fields';
+import { dayOf, daysOf, newText, Refusal, textOf, textUnder, trimmedText } from '../../shared/fields';
 import { found, MAX_DELETED, oneFound, withIdOf } from '../../shared/matching';
 import { type ActionKind, before, opening, type Plan, reached, targetsOf } from './kind';
 import { listOf, realChanges } from './lists';
@@ -40,9 +40,9 @@ export const diaryKinds = {
   add_diary: {
     label: '写日记',
     fields: 'date（YYYY-MM-DD）、content',
-    plan({ date, content }, now) {
-      const day = dayOf(date, now);
-      const text = textOf(content);
+    plan(action, now) {
+      const day = dayOf(action.date, now);
+      const text = textUnder(action, 'content', ['date']);
       if (!text.trim()) throw new Refusal('没说要写什么');
       return {
         ...opening(text, 40, `${day} · `),
@@ -57,7 +57,9 @@ export const diaryKinds = {
     fields: 'date（YYYY-MM-DD）、new_content（改好以后的全文：用户没要你改的部分，一字不差地留着）',
     plan(action, now): Plan {
       const diary = oneFound(diariesMeant(action, dayOf(action.date, now)), WHAT, nameOf);
-      const { content = '' } = realChanges(diary, { content: newText(action.new_content) });
+      const { content = '' } = realChanges(diary, {
+        content: newText(textUnder(action, 'new_content', ['id', 'date'])),
+      });
       return {
         line: `${diary.date} 修改内容`,
         details: [before(diary.content), `改成：${content}`],

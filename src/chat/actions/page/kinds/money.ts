@@ -36,11 +36,11 @@ function categoryOf(value: unknown, type: TransactionType): string {
   return category;
 }
 
-/** The newest first, as they are stored. */
+/** The newest first, as they are stored: "午饭改成 25" is about that one. */
 function transactionToUpdate(action: ChatAction, now: Date): TransactionRecord {
   const day = knownDayOf(action.date, now);
   const ofDay = listOf('transactions').filter(({ date }) => !day || date === day);
-  return oneFound(meantBy(action, 'note_keyword', ofDay, noteOf), WHAT, nameOf);
+  return oneFound(meantBy(action, 'note_keyword', ofDay, noteOf), WHAT, nameOf, true);
 }
 
 function changesOf(record: TransactionRecord, action: ChatAction, now: Date): Partial<TransactionRecord> {

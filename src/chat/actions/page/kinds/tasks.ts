@@ -1,15 +1,18 @@
 import { addDays, localDateStr, tsToLocalDate } from '../../../../base/data/shared/dates';
 import { errorMessage, isRecord, type JsonRecord, recordOf } from '../../../../base/data/shared/objects';
+import { comingDay } from '../../../../life/memo/shared/due-days';
+import { isTaskOverdue } from '../../../../life/memo/shared/tasks';
 import { followUp, modules } from '../../../../shell/modules/page/modules';
 import { keep } from '../../../../shell/store/page/keep';
 import type { Day, RepeatRule, TaskRecord } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
-import { amountOf, clockOf, dueDayOf, NotFound, Refusal, trimmedText } from '../../shared/fields';
-import { fewFound, found, MAX_DELETED, meantBy, namedBy, withIdOf } from '../../shared/matching';
+import { amountOf, clockOf, dueDayOf, NotFound, Refusal, textUnder, trimmedText } from '../../shared/fields';
+import { fewFound, found, MAX_DELETED, meantBy, namedBy, oneFound, withIdOf } from '../../shared/matching';
 import { type ActionKind, type Plan, reached, targetsOf } from './kind';
 import { changed, listOf } from './lists';
 
 const WHAT = '这条任务';
+const FIELDS = ['period', 'priority', 'repeat', 'dueDate', 'time'];
 const PERIODS = { daily: '日', weekly: '周', monthly: '月' };
 const PRIORITIES = { high: '·高优先', medium: '·中优先', low: '·低优先' };
 const UNITS = { daily: '天', weekly: '周', monthly: '个月' };
@@ -41,7 +44,7 @@ function repeatOf(value: unknown): RepeatRule | null {
 }
 
 function newTask(fields: JsonRecord, now: Date): NewTask {
-  const text = trimmedText(fields.text);
+  const text = textUnder(fields, 'text', FIELDS).trim();
   if (!text) throw new Refusal('没说要做什么');
   return {
     text,
@@ -59,11 +62,12 @@ function newTasksOf(items: readonly unknown[], now: Date, period: unknown): { ta
   const leftOut: string[] = [];
   for (const item of items) {
     const fields = isRecord(item) ? item : { text: item };
-    if (!trimmedText(fields.text)) continue;
+    const text = textUnder(fields, 'text', FIELDS).trim();
+    if (!text) continue;
     try {
       tasks.push(newTask({ ...fields, period: fields.period ?? period }, now));
     } catch (error) {
-      leftOut.push(`「${trimmedText(fields.text)}」${errorMessage(error)}，先不加`);
+      leftOut.push(`「${text}」${errorMessage(error)}，先不加`);
     }
   }
   if (tasks.length === 0) throw new Refusal('没有一条看得懂');
@@ -98,12 +102,14 @@ function taskToComplete(action: ChatAction, now: Date): TaskRecord {
   const matches = found(meantBy(action, 'text', listOf('tasks'), textOfTask), WHAT);
   const today = localDateStr(now);
   const open = matches.filter(({ completed }) => !completed);
-  const due = open.find(({ dueDate }) => (dueDate || today) <= today);
+  const due = open.filter(({ dueDate }) => (dueDate || today) <= today);
   const isDoneToday = matches.some(
     ({ repeat, completedAt }) => !!repeat && !!completedAt && tsToLocalDate(completedAt) === today,
   );
-  if (!due && (isDoneToday || open.length === 0)) throw new Refusal('这条已经完成了');
-  return due ?? open[0]!;
+  if (due.length === 0 && (isDoneToday || open.length === 0)) throw new Refusal('这条已经完成了');
+  const meant = due.length > 0 ? due : open;
+  const isOne = meant.every(({ text }) => text === meant[0]!.text);
+  return isOne ? meant[0]! : oneFound(meant, WHAT, fullName);
 }
 
 /** The finished rounds of a repeating task don't make it too many: then those to do are meant. */
@@ -113,12 +119,14 @@ function tasksToDelete(action: ChatAction): TaskRecord[] {
   return fewFound(tasks.length > MAX_DELETED && open.length > 0 ? open : tasks, WHAT);
 }
 
-/** What is to be done today, and what was left from before. */
-const isForToday = ({ dueDate, period }: TaskRecord, today: Day): boolean =>
-  dueDate ? dueDate <= today : (period || 'daily') === 'daily';
+/** What "all" means without a name: the tasks of today, and for those that come to today the ones that were left. */
+const isMeant = (task: TaskRecord, today: Day, days: number | null): boolean =>
+  days === 0
+    ? isTaskOverdue(task, today)
+    : comingDay(task, today) === today || (!task.dueDate && !task.repeat && (task.period || 'daily') === 'daily');
 
-/** The unfinished ones that the action names; without a name those of today. "all" leaves out the rounds that are yet to come. */
-function tasksOfBatch(action: ChatAction, now: Date): { tasks: TaskRecord[]; leftOut: string[] } {
+/** The unfinished ones that the action names; "all" leaves out the rounds that are yet to come. */
+function tasksOfBatch(action: ChatAction, now: Date, days: number | null): { tasks: TaskRecord[]; leftOut: string[] } {
   const open = listOf('tasks').filter(({ completed }) => !completed);
   const today = localDateStr(now);
   if (action.id) return { tasks: withIdOf(action, open), leftOut: [] };
@@ -126,12 +134,12 @@ function tasksOfBatch(action: ChatAction, now: Date): { tasks: TaskRecord[]; lef
     .flat()
     .map((item) => trimmedText(isRecord(item) ? (item.text ?? item.id) : item))
     .filter(Boolean);
-  if (names.length === 0) return { tasks: open.filter((task) => isForToday(task, today)), leftOut: [] };
+  if (names.length === 0) return { tasks: open.filter((task) => isMeant(task, today, days)), leftOut: [] };
   if (names.includes('all'))
     return { tasks: open.filter(({ repeat, dueDate }) => !repeat || (dueDate || today) <= today), leftOut: [] };
   const named = names.map((name) => {
-    const known = open.filter(({ id }) => id === name);
-    return known.length > 0 ? known : namedBy(name, open, textOfTask);
+    const known = open.filter(({ id, text }) => id === name || text === name);
+    return known.length > 0 || name.length < 2 ? known : namedBy(name, open, textOfTask);
   });
   const leftOut = names.filter((_, index) => named[index]!.length === 0).map((name) => `没有找到「${name}」`);
   return { tasks: open.filter((task) => named.flat().includes(task)), leftOut };
@@ -186,12 +194,12 @@ export const taskKinds = {
   batch_move_tasks: {
     label: '批量任务操作',
     fields:
-      'action（"move_to_today"、"move_to_tomorrow"、"move_to_next_week"、"mark_all_done"）、tasks（数组，写任务的原文，如 ["买菜"]；空数组是今天没做完的全部，["all"] 是所有日子没做完的）。把任务改到这几天，就用这个，不要删了重建',
+      'action（"move_to_today"、"move_to_tomorrow"、"move_to_next_week"、"mark_all_done"）、tasks（数组，写任务的原文，如 ["买菜"]；空数组是今天没做完的全部（移到今天时，是以前没做完的全部），["all"] 是所有日子没做完的）。把任务改到这几天，就用这个，不要删了重建',
     plan(action, now): Plan {
-      const [name, days] = BATCHES.get(action.action) ?? [];
+      const [name, days = null] = BATCHES.get(action.action) ?? [];
       if (!name) throw new Refusal('没有这种批量操作');
-      const { tasks: meant, leftOut } = tasksOfBatch(action, now);
-      const dueDate = typeof days === 'number' ? localDateStr(addDays(now, days)) : null;
+      const { tasks: meant, leftOut } = tasksOfBatch(action, now, days);
+      const dueDate = days === null ? null : localDateStr(addDays(now, days));
       const tasks = meant.filter((task) => !dueDate || task.dueDate !== dueDate);
       if (meant.length === 0) throw new NotFound('没有找到要动的任务');
       if (tasks.length === 0) throw new Refusal('已经是这样了');
