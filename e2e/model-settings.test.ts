@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
 import { registerModelCalls } from '../src/chat/models/main/register';
@@ -156,4 +158,60 @@ test('a proxy is stored once it is accepted, and tests say what came back', asyn
   await expect.poll(() => stored('searchConfig')).toEqual({ provider: 'serper', apiKey: 'k' });
   expect(said()).not.toMatch(/hidden|another company/);
   await remove();
+});
+
+test('a key goes to no other service than its own, and is there again with it, also after a restart', async () => {
+  const aiConfig = { baseUrl: 'https://relay.test/v1', apiKey: 'sk-relay', model: 'relay-model' };
+  const searchConfig = { provider: 'tavily' as const, apiKey: 'tvly-mine' };
+  const weather = {
+    weatherSource: 'qweather' as const,
+    qweatherApiHost: 'a1.re.qweatherapi.com',
+    qweatherApiKey: 'qw-mine',
+  };
+  const first = await startApp({ data: { aiConfig, searchConfig, ...weather } });
+  const { page, userData } = first;
+  await open(page, 'models');
+  await page.selectOption('#ai-provider', 'deepseek');
+  expect(await page.inputValue('#ai-api-key')).toBe('');
+  await page.fill('#ai-api-key', 'sk-deepseek');
+  await page.fill('#ai-model', 'deepseek-chat');
+
+  // The address of the picture model is another company's, and its key is blank.
+  const asked = server.requests.length;
+  await page.fill('#ai-vision-base-url', `${server.url}/v1`);
+  await page.fill('#ai-vision-model', 'eyes');
+  await page.click('#ai-vision-test');
+  await page.waitForFunction(() =>
+    /成功|失败|填写/.test(document.getElementById('ai-vision-test-status')!.textContent),
+  );
+  for (const { headers } of server.requests.slice(asked)) expect(JSON.stringify(headers)).not.toContain('sk-');
+
+  await open(page, 'extensions');
+  await page.selectOption('#search-provider', 'serper');
+  await expect.poll(() => first.stored('searchConfig')).toEqual({ provider: 'serper', apiKey: '' });
+  await open(page, 'weather');
+  await expect.poll(() => page.inputValue('#qweather-api-key')).toBe('qw-mine');
+  await page.fill('#qweather-api-host', 'weather.other.example');
+  await expect.poll(() => first.stored('qweatherApiKey')).toBe('');
+  await first.quit();
+  const sealed = readFileSync(join(userData, 'data/otherServices.json'), 'utf8');
+  expect(sealed).not.toMatch(/sk-relay|tvly|qw-mine|relay\.test/);
+
+  const again = await startApp({ userData });
+  await open(again.page, 'models');
+  expect(await again.page.inputValue('#ai-api-key')).toBe('sk-deepseek');
+  await again.page.selectOption('#ai-provider', 'custom');
+  await expect.poll(() => again.stored('aiConfig')).toMatchObject(aiConfig);
+  // By hand, sign for sign.
+  await again.page.click('#ai-base-url');
+  await again.page.keyboard.press('Control+A');
+  await again.page.keyboard.type('https://api.deepseek.com');
+  expect(await again.page.inputValue('#ai-api-key')).toBe('sk-deepseek');
+  await open(again.page, 'extensions');
+  await again.page.selectOption('#search-provider', 'tavily');
+  await expect.poll(() => again.stored('searchConfig')).toEqual(searchConfig);
+  await open(again.page, 'weather');
+  await again.page.fill('#qweather-api-host', 'b2.re.qweatherapi.com');
+  await expect.poll(() => again.stored('qweatherApiKey')).toBe('qw-mine');
+  await again.remove();
 });

@@ -9,6 +9,9 @@ function parse(address: string): URL | null {
 /** "" for what is no address. */
 export const hostOf = (address: string): string => parse(address)?.hostname ?? '';
 
+/** To whom a key is sent with a request; "" for what is no address. */
+export const serviceOf = (address: string): string => parse(address)?.host ?? '';
+
 /** Whether an address lies on a domain or below it. The name may as well stand in a relay's path. */
 export function isHostOf(address: string, domain: string): boolean {
   const host = hostOf(address);

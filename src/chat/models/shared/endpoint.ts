@@ -1,7 +1,7 @@
 import { recordOf } from '../../../base/data/shared/objects';
 import { trimmed } from '../../../base/data/shared/text';
 import type { AiConfig, ModelEndpointConfig, VisionConfig } from '../../../shell/store/shared/records';
-import { isLocalAddress } from './address';
+import { isLocalAddress, serviceOf } from './address';
 
 /** Whether a model can be called. A service at home, such as Ollama, needs no key. */
 export function isEndpointComplete(endpoint: Partial<ModelEndpointConfig> | null | undefined): boolean {
@@ -19,16 +19,16 @@ interface VisionEndpoint extends ModelEndpointConfig {
   source: 'vision' | 'main';
 }
 
-/** The vision model; each field that it lacks comes from the main model. */
+/** The vision model; each field that it lacks comes from the main model, but no key goes to another service. */
 export function resolveVisionConfig(main: Partial<AiConfig> = {}, vision: Partial<VisionConfig> = {}): VisionEndpoint {
-  const enabled = vision.enabled !== false;
-  const field = (name: keyof ModelEndpointConfig): string =>
-    (enabled && vision[name]?.trim()) || (main[name] ?? '').trim();
-  const own = enabled && Boolean(vision.baseUrl || vision.apiKey || vision.model);
+  const usual = trimEndpoint(main);
+  const own = trimEndpoint(vision.enabled === false ? {} : vision);
+  const baseUrl = own.baseUrl || usual.baseUrl;
+  const isForMain = baseUrl === usual.baseUrl || serviceOf(baseUrl) === serviceOf(usual.baseUrl);
   return {
-    baseUrl: field('baseUrl'),
-    apiKey: field('apiKey'),
-    model: field('model'),
-    source: own ? 'vision' : 'main',
+    baseUrl,
+    apiKey: own.apiKey || (isForMain ? usual.apiKey : ''),
+    model: own.model || usual.model,
+    source: vision.enabled !== false && (vision.baseUrl || vision.apiKey || vision.model) ? 'vision' : 'main',
   };
 }

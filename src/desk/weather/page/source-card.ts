@@ -2,6 +2,7 @@ import { byId, onClick } from '../../../base/dom/page/elements';
 import { onTyped } from '../../../base/dom/page/fields';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import { getChoice, onChoice, setChoice } from '../../../shell/settings/page/choices';
+import { OtherServices } from '../../../shell/settings/page/other-services';
 import { keep } from '../../../shell/store/page/keep';
 import { Autosave } from '../../../shell/ui/page/autosave';
 import { SERVICES } from '../shared/services';
@@ -12,6 +13,7 @@ const FIELDS = { host: 'qweather-api-host', key: 'qweather-api-key' } as const;
 
 const fieldOf = (name: keyof typeof FIELDS): HTMLInputElement => byId(FIELDS[name], HTMLInputElement)!;
 const autosave = new Autosave(save);
+const others = new OtherServices('weather');
 let isBound = false;
 
 function showKeyRow(): void {
@@ -47,12 +49,26 @@ function typed(name: keyof typeof FIELDS, isNeeded: boolean): string {
   return field.value.trim();
 }
 
+/** QWeather gives each account a host of its own. */
+function serviceAt(host: string): string {
+  const name = host.replace(/^https?:\/\/|\/.*$/gi, '').toLowerCase();
+  return /(?:^|\.)qweather(?:api)?\.com$/.test(name) ? 'qweather.com' : name;
+}
+
+/** The stored key stays behind with its service, and comes back with it. */
+function keyFor(host: string, key: string): string {
+  const stored = loadWeatherConfig();
+  const [before, now] = [serviceAt(stored.host), serviceAt(host)];
+  const isLeft = before !== '' && before !== now && key !== '' && key === stored.key;
+  if (isLeft) others.leave(before, { apiKey: key });
+  return (!isLeft && key) || (others.comeBack(({ service }) => service === now)?.apiKey ?? '');
+}
+
 function save(): void {
   const source = getChoice(SOURCES) === 'qweather' ? 'qweather' : 'open-meteo';
   const isNeeded = source === 'qweather';
-  void keep({
-    weatherSource: source,
-    qweatherApiHost: typed('host', isNeeded),
-    qweatherApiKey: typed('key', isNeeded),
-  });
+  const host = typed('host', isNeeded);
+  const key = keyFor(host, typed('key', isNeeded));
+  if (fieldOf('key').value.trim() !== key) fieldOf('key').value = key;
+  void keep({ weatherSource: source, qweatherApiHost: host, qweatherApiKey: key });
 }

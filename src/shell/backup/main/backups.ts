@@ -157,7 +157,7 @@ export class Backups {
   clear(copy: string): void {
     const { store, version } = this.at;
     const data = { appMode: store.read('appMode') ?? 'light', ...originOf(version) };
-    const unsaved = ['diaryDrafts', 'formDrafts', 'cronRuns'];
+    const unsaved = ['diaryDrafts', 'formDrafts', 'cronRuns', 'otherServices'];
     const instead = unsaved.reduce((all, key) => all.set(key, null), this.instead(data));
     this.replaceAll({ name: '清空', copy }, instead);
   }

@@ -20,6 +20,7 @@ const NAMES: Readonly<Record<StoreKey, string>> = {
   aiModelPresets: '模型列表',
   visionConfig: '识图模型设置',
   searchConfig: '网页搜索设置',
+  otherServices: '暂时不用的密钥',
   proxyConfig: '网络代理设置',
   aiMemories: 'AI 记忆',
   aiUserProfile: '用户画像',

@@ -52,6 +52,7 @@ import type {
   Month,
   MoodKey,
   MoodRecord,
+  OtherService,
   PetGacha,
   PetState,
   PomodoroRound,
@@ -110,6 +111,12 @@ export const STORE_KEYS = {
     form: { 'bazi?': {} },
     parts: {},
   }),
+  otherServices: key<OtherService[]>({
+    exported: false,
+    secret: ['arrayItem'],
+    form: [{ form: 'text', service: 'text', apiKey: 'text' }],
+    parts: { by: ['form', 'service'] },
+  }), // those that aren't chosen now, the last one first
   // shell/backup
   backupMemory: key<BackupMemory>({
     exported: false,

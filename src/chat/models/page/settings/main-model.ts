@@ -1,6 +1,6 @@
 import { byId } from '../../../../base/dom/page/elements';
+import { OtherServices } from '../../../../shell/settings/page/other-services';
 import { bindTest, type Say } from '../../../../shell/settings/page/status-line';
-import type { ModelEndpointConfig } from '../../../../shell/store/shared/records';
 import { getBillingHint } from '../../shared/billing-hint';
 import { adviceFor, testFailure } from '../../shared/connection-test';
 import { isEndpointComplete } from '../../shared/endpoint';
@@ -17,14 +17,12 @@ const providerOf = (baseUrl: string): ProviderEntry =>
 
 /** The card "API 连接": the model that Lorwen talks with. */
 export function initMainModel(): void {
-  const fields = new EndpointFields('ai', 'ai-test');
+  const fields = new EndpointFields({ prefix: 'ai', buttonId: 'ai-test', others: new OtherServices('aiConfig') });
   const chooser = byId('ai-provider', HTMLSelectElement)!;
   const thinking = byId('ai-thinking-default', HTMLInputElement)!;
   chooser.append(...providerOptions());
 
-  let shown: ProviderEntry;
-  /** What was typed for each provider: a look at another one must not cost the address of a relay. */
-  const typed = new Map<ProviderEntry, ModelEndpointConfig>();
+  let shown: ProviderEntry | undefined;
   const showProvider = (provider: ProviderEntry): void => {
     shown = provider;
     chooser.value = provider.id;
@@ -34,13 +32,15 @@ export function initMainModel(): void {
     keyPage.hidden = !provider.keyPage;
     keyPage.href = provider.keyPage;
   };
-  const followAddress = (): void => showProvider(providerOf(fields.read().baseUrl));
+  const followAddress = (): void => {
+    const provider = providerOf(fields.read().baseUrl);
+    if (provider !== shown) showProvider(provider);
+  };
   fields.input('baseUrl').addEventListener('input', followAddress);
   chooser.addEventListener('change', () => {
     const provider = getProvider(chooser.value)!;
-    const { apiKey } = fields.read();
-    typed.set(shown, fields.read());
-    fields.show(typed.get(provider) ?? { baseUrl: provider.baseUrl, apiKey, model: provider.models[0] });
+    const usual = { baseUrl: provider.baseUrl, model: provider.models[0] ?? '' };
+    fields.choose((baseUrl) => providerOf(baseUrl) === provider, usual);
     fields.advise(null);
     showProvider(provider);
   });

@@ -1,4 +1,5 @@
 import { byId, onClick, setText } from '../../../../base/dom/page/elements';
+import { OtherServices } from '../../../../shell/settings/page/other-services';
 import type { ModelEndpointConfig, ModelPreset } from '../../../../shell/store/shared/records';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { isLocalAddress } from '../../shared/address';
@@ -11,7 +12,11 @@ import { isMainModel, loadPresets, savePresets } from './stored-presets';
 
 /** Adds a model to the list, or changes one of it. */
 export class PresetForm {
-  private readonly fields = new EndpointFields('ai-preset', 'ai-preset-save');
+  private readonly fields = new EndpointFields({
+    prefix: 'ai-preset',
+    buttonId: 'ai-preset-save',
+    others: new OtherServices(null),
+  });
   private readonly chooser = byId('ai-preset-provider', HTMLSelectElement)!;
   /** Id of the preset that is being changed; null: a new one. */
   private editing: string | null = null;
@@ -55,7 +60,7 @@ export class PresetForm {
 
   private fillFromProvider(): void {
     const { baseUrl, models } = this.provider;
-    this.fields.show({ ...this.fields.read(), baseUrl, model: models[0] ?? '' });
+    this.fields.choose((typed) => typed === baseUrl, { baseUrl, model: models[0] ?? '' });
     this.showHints();
   }
 

@@ -1,5 +1,6 @@
 import { parseJson } from '../../../../base/data/shared/objects';
 import { byId, el, setText } from '../../../../base/dom/page/elements';
+import { OtherServices } from '../../../../shell/settings/page/other-services';
 import { bindTest } from '../../../../shell/settings/page/status-line';
 import { SILENCE } from '../../shared/connection-test';
 import { hasResults, keyName, refusalText, SEARCH_SERVICES, searchProvider } from '../../shared/search-services';
@@ -11,8 +12,7 @@ export function initSearchSettings(): void {
   const chooser = byId('search-provider', HTMLSelectElement)!;
   const key = byId('search-api-key', HTMLInputElement)!;
   const read = () => ({ provider: searchProvider(chooser.value), apiKey: key.value.trim() });
-  /** A key belongs to one company: it never goes along to the next. */
-  const keys = new Map<string, string>();
+  const others = new OtherServices('searchConfig');
   let shown = '';
   const showProvider = (): void => {
     const { provider } = read();
@@ -28,8 +28,8 @@ export function initSearchSettings(): void {
 
   chooser.append(...Object.entries(SEARCH_SERVICES).map(([id, { name }]) => el('option', { value: id }, name)));
   chooser.addEventListener('change', () => {
-    keys.set(shown, key.value);
-    key.value = keys.get(chooser.value) ?? '';
+    if (key.value.trim()) others.leave(shown, { apiKey: key.value.trim() });
+    key.value = others.comeBack(({ service }) => service === chooser.value)?.apiKey ?? '';
     showProvider();
   });
   new SettingsCard('searchConfig', byId('settings-search-service')!, {

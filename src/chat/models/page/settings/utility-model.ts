@@ -1,4 +1,5 @@
 import { byId } from '../../../../base/dom/page/elements';
+import { OtherServices } from '../../../../shell/settings/page/other-services';
 import { bindTest } from '../../../../shell/settings/page/status-line';
 import { adviceFor } from '../../shared/connection-test';
 import { isEndpointComplete, trimEndpoint } from '../../shared/endpoint';
@@ -11,7 +12,8 @@ import { testModel } from './test-model';
 
 /** The card "小工具模型": a cheaper model for work in the background. */
 export function initUtilityModel(): void {
-  const fields = new EndpointFields('ai-utility', 'ai-utility-test');
+  const others = new OtherServices('aiUtilityModel');
+  const fields = new EndpointFields({ prefix: 'ai-utility', buttonId: 'ai-utility-test', others });
   offerModelNames(fields);
   new SettingsCard('aiUtilityModel', byId('settings-utility-model')!, {
     fill: (stored) => fields.show(stored),

@@ -30,6 +30,14 @@ export interface SearchConfig {
   provider?: 'bocha' | 'firecrawl' | 'tavily' | 'serper'; // default "bocha"
   apiKey: string;
 }
+/** Sealed as a whole, and only on this computer. */
+export interface OtherService {
+  form: string; // the settings' form in which it was typed
+  service: string; // host, or id of a search service
+  apiKey: string;
+  baseUrl?: string;
+  model?: string;
+}
 export interface ModelPreset extends ModelEndpointConfig {
   id: string; // "preset_" ms36 "_" r5
   name: string;
