@@ -51,8 +51,15 @@ test('data go out, away, back and in again; nothing is replaced without a copy',
   expect(exported).toMatchObject({ aiConfig: { apiKey: '' }, proxyConfig: { http: 'http://proxy:80' } });
   expect(await load(page, 'aiConfig')).toMatchObject({ apiKey: 'sk-secret' });
 
+  const beside = ['workmode-assets/a.png', 'security/sensitive-rules.json', 'skills/own.md', 'memory/facts.json'];
+  for (const name of beside) {
+    mkdirSync(dirname(join(app.userData, name)), { recursive: true });
+    writeFileSync(join(app.userData, name), '{}');
+  }
   await page.evaluate(() => void window.clearAllData?.());
   await confirmAndReload(app);
+  // What the backups need stays with them.
+  expect(beside.filter((name) => existsSync(join(app.userData, name)))).toEqual(beside.slice(0, 3));
   for (const key of ['tasks', 'diaries', 'agentSessions', 'agentChatHistory_s1', 'pomodoroHistory'])
     expect(await load(page, key)).toBeFalsy();
 

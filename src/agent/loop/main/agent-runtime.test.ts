@@ -191,7 +191,7 @@ test('quitting stops the runs and lets no other begin', async () => {
   await next('tool_start');
   const { life } = app.context;
   life.quitting = true;
-  for (const end of life.onQuit) void end();
+  for (const end of life.onEnd) void end();
   const asked = server.requests.length;
   const late = agentRun(server, { app }).runtime.run('再跑');
   expect((await Promise.all([run, late])).map(({ error }) => error)).toEqual(['任务已取消', '任务已取消']);

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { attempt } from '../../../base/data/shared/attempt';
 import type { Dispose } from '../../../base/data/shared/disposers';
 import { errorMessage, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
+import { isEpochOver } from '../../../base/files/main/epoch';
 import type { AgentProgressEvent, AgentRunResult, GrantCategory } from '../../../shell/bridge/shared/types';
 import { proxiedFetch } from '../../../shell/settings/main/proxy';
 import type { MainContext } from '../../../shell/start/main/context';
@@ -30,7 +31,7 @@ import { Judge } from './judge';
 import { memoryDirOf } from './memory-work';
 import type { History, Images } from './opening';
 import { OWN_TOOLS } from './own-tools';
-import { stopWhenQuitting } from './quitting';
+import { stopWithAll } from './quitting';
 import { reviewCall } from './review';
 import { RunEnd } from './run-end';
 import { forgetTask, Secrets } from './secrets';
@@ -103,11 +104,11 @@ export class AgentRuntime implements Runtime {
   }
 
   async run(prompt: string, history: History = [], images: Images = []): Promise<AgentRunResult> {
-    if (this.context.life.quitting) this.stop();
+    if (this.context.life.quitting || isEpochOver()) this.stop();
     if (this.ending.signal.aborted) return this.result({ success: false, error: CANCELLED });
     this.startedAt = performance.now();
     this.isAtWork = true;
-    const forget = stopWhenQuitting(this.context, this);
+    const forget = stopWithAll(this.context, this);
     void this.beginHistory();
     const stopTimer = this.clock.after(this.options.timeout || DEFAULT_TIMEOUT_MS, () =>
       this.end(new RunEnd('本次任务的时间已用完', 'paused')),

@@ -2,6 +2,7 @@ import { closeSync, mkdirSync, openSync, writevSync } from 'node:fs';
 import { join } from 'node:path';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { moveFileSync } from '../../../base/files/main/atomic';
+import { requireEpoch } from '../../../base/files/main/epoch';
 import { readTextFile } from '../../../base/files/main/text-file';
 import type { SessionArchiveMeta } from '../../../shell/bridge/shared/types';
 import type { Log } from '../../../shell/log/main/log';
@@ -111,6 +112,7 @@ export class SessionArchive {
 
 /** In one step, without a copy of the whole. */
 function writeParts(path: string, flag: 'a' | 'w', parts: Buffer[]): void {
+  requireEpoch();
   const file = openSync(path, flag);
   try {
     const length = parts.reduce((sum, part) => sum + part.length, 0);

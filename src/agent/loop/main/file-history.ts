@@ -50,14 +50,6 @@ export class FileHistory {
     return history;
   }
 
-  /** Keeps nothing of what the files were: no task can be taken back any more. */
-  async clear(): Promise<void> {
-    const { data } = this;
-    data.workspaces = {};
-    await this.file.write(data);
-    this.forgetOld(data);
-  }
-
   /** The task stands in the history from now on, also when it changes nothing. A resumed one goes on with its entry. */
   async begin(workDir: string, messageId: string, sessionId: string | null): Promise<void> {
     const now = this.now();
@@ -182,12 +174,13 @@ export class FileHistory {
 
 const histories = new WeakMap<object, FileHistory>();
 
-/** The one history of the application. */
-export function fileHistoryOf(context: Pick<MainContext, 'userData' | 'now'>): FileHistory {
+/** The one history of the application; another one once all data were cleared. */
+export function fileHistoryOf(context: Pick<MainContext, 'userData' | 'now' | 'life'>): FileHistory {
   let history = histories.get(context);
   if (!history) {
     history = new FileHistory(join(context.userData, '.agent-snapshots'), context.now);
     histories.set(context, history);
+    context.life.onCleared.push(() => void histories.delete(context));
   }
   return history;
 }

@@ -17,7 +17,7 @@ export class FirstStarts {
   private readonly underway = new Map<string, FirstStart>();
 
   constructor(private readonly context: MainContext) {
-    context.life.onQuit.push(async () => {
+    context.life.onEnd.push(async () => {
       await Promise.all([...this.underway.keys()].map((name) => this.end(name)));
     });
   }

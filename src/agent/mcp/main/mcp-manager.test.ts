@@ -127,7 +127,7 @@ while (!existsSync(${JSON.stringify(downloaded)})) await new Promise((done) => s
   rmSync(downloaded);
   await new McpSettings(app).add({ name: 'other', command, args });
   await expect.poll(() => server.pids().length, { timeout: 10_000 }).toBe(3);
-  for (const stop of app.life.onQuit) await stop();
+  for (const stop of app.life.onEnd) await stop();
   await expect.poll(() => isAlive(server.pids()[2]!), { timeout: 10_000 }).toBe(false);
 }, 60_000);
 

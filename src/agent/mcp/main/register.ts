@@ -4,7 +4,7 @@ import type { McpSettings } from './mcp-settings';
 
 /** The settings' way to MCP servers. What it runs on is loaded with the first question. */
 export function registerMcpSettings(context: MainContext): void {
-  const { bridge, life } = context;
+  const { bridge } = context;
   const settings = async (): Promise<McpSettings> => new (await import('./mcp-settings')).McpSettings(context);
   /** Settles with what the page shows, also for what nobody expected. */
   const answer = async <T extends object>(work: (settings: McpSettings) => Promise<T>) => {
@@ -15,16 +15,6 @@ export function registerMcpSettings(context: MainContext): void {
     }
   };
 
-  // With them their keys and logins.
-  life.onClear.push({
-    name: 'MCP 服务',
-    async clear() {
-      const { McpConfigFile } = await import('./config-file');
-      await new McpConfigFile(context).change((config) => {
-        config.mcpServers = {};
-      });
-    },
-  });
   bridge.handle('mcp-preset-list', async () => (await settings()).presets());
   bridge.handle('mcp-preset-apply', (preset) => answer((servers) => servers.applyPreset(preset ?? {})));
   bridge.handle('mcp-server-list', () => answer((servers) => servers.list()));

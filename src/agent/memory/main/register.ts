@@ -1,4 +1,3 @@
-import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { notOk } from '../../../shell/bridge/shared/failures';
@@ -21,14 +20,9 @@ export function registerMemory(context: MainContext): void {
     }
   };
 
-  life.onClear.push({
-    name: 'Agent 的记忆',
-    async clear() {
-      for (const name of ['memory', 'experience', 'cron-job-memory', 'mcp-memory.jsonl'])
-        await rm(join(userData, name), { recursive: true, force: true, maxRetries: 5 });
-      (await import('./facts/fact-store')).clearFactStoreCache();
-    },
-  });
+  let scan: AbortController | null = null;
+  life.onEnd.push(() => scan?.abort());
+  life.onCleared.push(async () => (await import('./facts/fact-store')).clearFactStoreCache());
   bridge.handle('memory-bundle', async (request) =>
     (await import('./workspace/memory-bundle')).memoryBundle(request, userData),
   );
@@ -62,7 +56,8 @@ export function registerMemory(context: MainContext): void {
       const apiConfig = { ...store.read('aiConfig'), utilityModel: store.read('aiUtilityModel') };
       const fetch = proxiedFetch(context);
       const sessionsDir = getArchiveDir(context);
-      return runDeepMemoryScan({ memoryDir, sessionsDir, apiConfig, fetch, now, force: true });
+      scan = new AbortController();
+      return runDeepMemoryScan({ memoryDir, sessionsDir, apiConfig, fetch, now, force: true, signal: scan.signal });
     }),
   );
 }

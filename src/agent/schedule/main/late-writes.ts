@@ -1,4 +1,5 @@
 import { errorMessage } from '../../../base/data/shared/objects';
+import { withinEpoch } from '../../../base/files/main/epoch';
 import type { Log } from '../../../shell/log/main/log';
 
 interface LateWrite {
@@ -15,7 +16,7 @@ export class LateWrites {
 
   /** At once, if the disk lets it. */
   add(write: () => void, jobId?: string): void {
-    const entry = { write, jobId };
+    const entry = { write: withinEpoch(write), jobId };
     if (!this.isWritten(entry)) this.waiting.push(entry);
   }
 

@@ -1,4 +1,5 @@
 import { errorMessage } from '../../../base/data/shared/objects';
+import { inPresentEpoch, isEpochOver } from '../../../base/files/main/epoch';
 import type { CronJobInput } from '../../../shell/bridge/shared/types';
 import type { Log } from '../../../shell/log/main/log';
 import type { CronJob, CronRun } from '../../../shell/store/shared/records';
@@ -99,7 +100,10 @@ export class Scheduler implements JobList {
   }
 
   scan(): void {
-    if (!this.isStarted) return;
+    if (this.isStarted) inPresentEpoch(() => this.scanNow());
+  }
+
+  private scanNow(): void {
     try {
       // Node keeps the time zone that it started with, unless it is made to look again.
       if (!HAS_OWN_ZONE) delete process.env.TZ;
@@ -182,6 +186,7 @@ export class Scheduler implements JobList {
       this.running.delete(id);
       this.wait();
     }
+    if (isEpochOver()) return;
     if (outcome.status === 'failed') {
       if (this.options.isQuitting()) return;
       this.lookAtClock(this.now);

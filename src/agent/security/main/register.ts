@@ -7,6 +7,7 @@ import type { BuiltinToolInfo, RuleCategory } from '../../../shell/bridge/shared
 import type { MainContext } from '../../../shell/start/main/context';
 import type { Secrets } from '../../../shell/store/main/secrets';
 import { SECRET_PREFIX } from '../../../shell/store/shared/secret-parts';
+import type { SecurityOptions } from './security';
 import type { VaultCipher } from './sensitive/sensitive-guard';
 import { initSecurityLater } from './set-up';
 
@@ -26,7 +27,7 @@ const centre = () => import('./security');
 /** The security centre, and the settings page's way to it. */
 export function registerSecurity(context: MainContext): void {
   const { bridge, life, log, secrets, store, userData } = context;
-  initSecurityLater(() => ({
+  const options = (): SecurityOptions => ({
     userData,
     logger: log,
     cipher: vaultCipher(secrets),
@@ -40,18 +41,13 @@ export function registerSecurity(context: MainContext): void {
       log.error('[Security] 文件暂时无法读取:', path);
       bridge.send(life.mainWindow, 'security-file-unreadable', FILE_NAMES[basename(path)] ?? basename(path));
     },
-  }));
+  });
+  initSecurityLater(options);
+  // What the old centre knows is gone from the disk.
+  life.onCleared.push(() => initSecurityLater(options));
   answerForLedger(context);
   answerForRules(context);
   answerForGuard(context);
-  life.onClear.push({
-    name: '敏感条目',
-    async clear() {
-      const guard = (await centre()).getSensitiveGuardForAdmin();
-      if (!guard) throw new Error('security-center-not-ready');
-      guard.deleteEntries();
-    },
-  });
 }
 
 function answerForLedger(context: MainContext): void {

@@ -24,6 +24,10 @@ export function registerWorkspaceTrust(context: TrustContext): void {
   protectedFolders = [...HOME_FOLDERS.map((name) => join(home, name)), userData, host.app.pagesDir];
   userPickedRoots.clear();
   approvedRoots.clear();
+  life.onCleared.push(() => {
+    userPickedRoots.clear();
+    approvedRoots.clear();
+  });
   let isSeeded = seedApprovedWorkspaceRoots(context);
   life.workspacePicked.add((folder) => {
     isSeeded ||= seedApprovedWorkspaceRoots(context);

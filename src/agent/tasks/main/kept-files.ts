@@ -1,5 +1,4 @@
 /** What tasks leave behind: the start doesn't need it, and looking at it doesn't need what tasks run on. */
-export { fileHistoryOf } from '../../loop/main/file-history';
 export * from '../../tools/main/file-backups';
 export { Archives } from './archives';
 export { cleanupOldTimelineFiles } from './timeline';

@@ -1,15 +1,12 @@
-import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { errorMessage, recordOf } from '../../../base/data/shared/objects';
 import { removeLeftOvers } from '../../../base/files/main/aside';
-import { removeFileSync } from '../../../base/files/main/atomic';
 import { notOk } from '../../../shell/bridge/shared/failures';
 import type { MainContext } from '../../../shell/start/main/context';
-import { getArchiveDir } from '../../loop/main/archive';
 import { isInsideApprovedWorkspace } from '../../security/main/workspace-trust';
 import { toolUsed } from '../../tools/main/tool-used';
 import { classifyToolCall, UsageLedger } from '../../tools/main/usage-ledger';
-import { guidelinesFile, seedGuidelines } from './guidelines';
+import { seedGuidelines } from './guidelines';
 import { TaskHost } from './task-host';
 
 const TIDY_AFTER_MS = 30_000;
@@ -46,18 +43,11 @@ export function registerAgentTasks(context: MainContext): void {
   registerArchives(context, host);
   registerBackups(context);
   registerUsage(context);
-  life.onClear.push({ name: 'Agent 的任务和准则', clear: () => clearTasks(context) });
+  life.onCleared.push(() => seedGuidelines(context));
   const failed = (error: unknown): void => log.warn('[main] 清理残留文件失败:', errorMessage(error));
   removeLeftOvers(join(context.userData, 'agent-unfinished')).catch(failed);
   const timer = setTimeout(() => void tidyUp(context), TIDY_AFTER_MS).unref();
   life.onQuit.push(() => clearTimeout(timer));
-}
-
-/** The next user is offered no task of this one, and tells the agent about themselves. */
-async function clearTasks(context: MainContext): Promise<void> {
-  await rm(getArchiveDir(context), { recursive: true, force: true, maxRetries: 5 });
-  removeFileSync(guidelinesFile(context.userData));
-  seedGuidelines(context);
 }
 
 function registerArchives(context: MainContext, host: TaskHost): void {
@@ -72,11 +62,7 @@ function registerArchives(context: MainContext, host: TaskHost): void {
 }
 
 function registerBackups(context: MainContext): void {
-  const { bridge, life, userData, now } = context;
-  life.onClearBackups.push({
-    name: '文件备份',
-    clear: async () => (await keptFiles()).fileHistoryOf(context).clear(),
-  });
+  const { bridge, userData, now } = context;
   bridge.handle('agent-backup-list', async () => {
     try {
       await removeOldBackups(context);
@@ -111,6 +97,7 @@ function registerUsage({ bridge, userData, now, life }: MainContext): void {
     if (use) ledger.recordUse(use.kind, use.name);
   });
   life.onQuit.push(stop);
+  life.onCleared.push(() => ledger.forget());
   bridge.handle('agent-usage-ledger', () => {
     try {
       return { ok: true, entries: ledger.getUsage() };

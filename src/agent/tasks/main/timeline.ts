@@ -1,7 +1,7 @@
-import { appendFileSync, mkdirSync } from 'node:fs';
 import { readdir, stat, unlink } from 'node:fs/promises';
 import { join } from 'node:path';
 import { DAY_MS } from '../../../base/data/shared/dates';
+import { appendLineSync } from '../../../base/files/main/atomic';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import { maskSecrets } from '../../../shell/log/shared/sanitize';
 import type { MainContext } from '../../../shell/start/main/context';
@@ -16,11 +16,9 @@ const LEFT_OUT: ReadonlySet<AgentProgressEvent['type']> = new Set(['thinking_del
 export function appendToTimeline(context: Pick<MainContext, 'userData' | 'now'>, event: AgentProgressEvent): void {
   if (!event.taskId || LEFT_OUT.has(event.type)) return;
   try {
-    const folder = getArchiveDir(context);
-    mkdirSync(folder, { recursive: true });
     const args = 'args' in event && { args: readableArgs(event.args) };
     const line = JSON.stringify(maskSecrets({ ...event, ...args, replaced: undefined, _ts: context.now().getTime() }));
-    appendFileSync(join(folder, `${sanitizeArchiveId(event.taskId)}.jsonl`), `${line}\n`);
+    appendLineSync(join(getArchiveDir(context), `${sanitizeArchiveId(event.taskId)}.jsonl`), line);
   } catch {}
 }
 

@@ -6,6 +6,7 @@ import { addDays, isDay, localDateStr } from '../../../base/data/shared/dates';
 import { errorMessage, recordOf, recordsOf } from '../../../base/data/shared/objects';
 import { replaceFileSync } from '../../../base/files/main/atomic';
 import { readBusyFile } from '../../../base/files/main/busy';
+import { requireEpoch } from '../../../base/files/main/epoch';
 import { entriesOf } from '../../../base/files/main/folder-entries';
 import { readJsonFile } from '../../../base/files/main/json-file';
 import { isPathInside, isSafeFileName, normPath } from '../../../base/files/main/paths';
@@ -69,6 +70,7 @@ export function backupFileBeforeModify(
   const stats = fullPath ? statSync(fullPath, { throwIfNoEntry: false }) : undefined;
   if (!stats?.isFile()) return { backedUp: false, reason: 'new-file' };
   if (stats.size > MAX_BACKUP_BYTES) return { backedUp: false, reason: 'too-large', size: stats.size };
+  requireEpoch();
   const contentHash = sha1(readBusyFile(fullPath));
   const date = localDateStr(now);
   const task = taskFolder(taskId);

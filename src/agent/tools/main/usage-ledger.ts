@@ -46,6 +46,11 @@ export class UsageLedger {
     }
   }
 
+  /** The file has gone. */
+  forget(): void {
+    this.entries = null;
+  }
+
   /** Latest use first. */
   getUsage(): UsageEntry[] {
     const entries = [...this.open().values()].map(({ kind, name, lastUsed, count }) => ({

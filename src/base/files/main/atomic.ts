@@ -1,4 +1,5 @@
 import {
+  appendFileSync,
   closeSync,
   existsSync,
   fsyncSync,
@@ -12,6 +13,7 @@ import {
 import { mkdir, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { whenFree } from './busy';
+import { requireEpoch } from './epoch';
 
 /**
  * Replaces a file in one step: the whole content reaches the disk beside the target before it takes the target's
@@ -24,6 +26,7 @@ export function replaceFileSync(
   aside = `${path}.tmp-${Date.now()}`,
   mode = 0o666,
 ): void {
+  requireEpoch();
   mkdirSync(dirname(path), { recursive: true });
   writeWholeSync(aside, content, mode);
   try {
@@ -36,6 +39,7 @@ export function replaceFileSync(
 
 /** The whole content is on the disk afterwards, or nothing of it. */
 export function writeWholeSync(path: string, content: string | Uint8Array, mode = 0o666): void {
+  requireEpoch();
   try {
     const file = openSync(path, 'w', mode);
     try {
@@ -64,6 +68,7 @@ export async function replaceFile(path: string, content: Uint8Array | readonly U
 
 /** Its first step alone: the whole content is on the disk, under the path that it gives. Nothing of it stays when it fails. */
 export async function writeBeside(path: string, content: Uint8Array | readonly Uint8Array[]): Promise<string> {
+  requireEpoch();
   const aside = `${path}.tmp-${Date.now()}`;
   await mkdir(dirname(path), { recursive: true });
   try {
@@ -81,8 +86,16 @@ export function removeUnfinished(folder: string): void {
   for (const name of readdirSync(folder)) if (/\.tmp-\d{13}$/.test(name)) removeFileSync(join(folder, name));
 }
 
+/** Adds a line to a journal, whose folder is made if need be. Nobody waits for the disk. */
+export function appendLineSync(path: string, line: string): void {
+  requireEpoch();
+  mkdirSync(dirname(path), { recursive: true });
+  appendFileSync(path, `${line}\n`);
+}
+
 /** Gives a file another name, and takes the place of one that has it. */
 export function moveFileSync(from: string, to: string): void {
+  requireEpoch();
   whenFree(() => renameSync(from, to));
 }
 

@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { errorMessage } from '../../../base/data/shared/objects';
-import { removeFileSync, replaceFileSync } from '../../../base/files/main/atomic';
+import { replaceFileSync } from '../../../base/files/main/atomic';
 import type { MainContext } from '../../../shell/start/main/context';
 import { addedSince, DEFAULT_PERSONA, normalizePersonaText, validatePersonaSave } from '../shared/persona';
 
@@ -51,8 +51,7 @@ export function savePersona(
   }
 }
 
-export function registerPersona({ bridge, life, userData }: MainContext): void {
+export function registerPersona({ bridge, userData }: MainContext): void {
   bridge.handle('persona-load', () => loadPersona(userData));
   bridge.handle('persona-save', (text, seen) => savePersona(userData, text, seen));
-  life.onClear.push({ name: '人格模板', clear: () => removeFileSync(personaPath(userData)) });
 }

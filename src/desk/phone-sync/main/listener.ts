@@ -1,6 +1,7 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
 import { errorMessage } from '../../../base/data/shared/objects';
+import { inPresentEpoch } from '../../../base/files/main/epoch';
 import { isBlockedIP } from '../../../base/net/main/address-guard';
 import type { Log } from '../../../shell/log/main/log';
 import type { Limits } from './limits';
@@ -68,7 +69,10 @@ export class Listener {
   private create(): Server {
     const { limits, addressOf, serve } = this.options;
     const { silentMs } = limits;
-    const server = createServer({ headersTimeout: silentMs, connectionsCheckingInterval: silentMs }, serve);
+    const server = createServer(
+      { headersTimeout: silentMs, connectionsCheckingInterval: silentMs },
+      (request, response) => inPresentEpoch(() => serve(request, response)),
+    );
     server.maxConnections = limits.connections;
     server.timeout = silentMs;
     return server.on('connection', (socket) => {

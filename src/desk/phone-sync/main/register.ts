@@ -21,7 +21,7 @@ export function registerPhoneSync({ userData, store, secrets, log, now, bridge, 
   bridge.handle('sync-begin-pairing', () => server.beginPairing());
   bridge.handle('sync-end-pairing', () => server.endPairing());
   bridge.handle('sync-manage-device', (device) => server.removeDevice(String(recordOf(device).id)));
-  life.onClear.push({ name: '手机配对', clear: () => server.forgetDevices() });
+  life.onCleared.push(() => server.forgetDevices());
   life.onQuit.push(() => server.close());
   return server.resume();
 }

@@ -158,10 +158,13 @@ export class SyncServer {
     return { ok: true };
   }
 
-  /** None may come back without being paired anew. */
+  /** Their files have gone: none may come back without being paired anew, whatever the disk says. */
   forgetDevices(): void {
     this.pairing.end();
-    for (const { id } of [...this.devices.list]) this.removeDevice(id);
+    for (const { id } of this.devices.list.splice(0)) {
+      this.keys.delete(id);
+      this.state.removeDevice(id);
+    }
   }
 
   /** When quitting: keeps when the phones were here last. */

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, rmSync, statSync } from 'node:fs';
+import { existsSync, readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileStamp, localDateStr } from '../../../base/data/shared/dates';
 import { sizeText } from '../../../base/data/shared/numbers';
@@ -100,11 +100,6 @@ export class BackupFiles {
 
   remove(name: string): void {
     removeFileSync(join(this.dir, name));
-  }
-
-  /** With the copies of files that the agent has changed. */
-  deleteAll(): void {
-    rmSync(this.dir, { recursive: true, force: true, maxRetries: 5 });
   }
 
   /** Makes room for another file of this name; gives the new name. */

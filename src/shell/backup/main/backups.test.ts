@@ -215,12 +215,13 @@ test('drafts that come and go leave no copies behind', async () => {
 test('replaced data are new or old, never none, and keep what only the file knows', async () => {
   write(1);
   store.write('userName', '小满');
+  store.write('appMode', 'light');
   store.write('diaryDrafts', [{ date: '2026-03-05', diaryId: null, text: '写到一半', savedAt: 1 }]);
   store.write('agentSessions', { s1: { name: '周报' } } as never);
   store.write('agentChatHistory_s1', [{ timestamp: 1, role: 'user', content: '一段对话' }]);
   store.write('pomodoroHistory', [{ id: 'p', minutes: 25, endedAt: 1 }]);
   const copy = basename(await backups.save('safety'));
-  backups.clear(copy);
+  backups.clear(copy, ['appMode'], false);
   expect(store.keys().sort()).toEqual(['appMode', 'backupMemory']);
 
   mkdirSync(inData('tasks.json'));
@@ -383,7 +384,7 @@ test('what a text of an earlier edition could not hold stays as it is', () => {
   backups.import('{"tasks":[]}', COPY);
   expect([store.read('pomodoroHistory'), store.read('diaries')]).toEqual([[round], null]);
   const exported = backups.export(false);
-  backups.clear(COPY);
+  backups.clear(COPY, [], false);
   expect(store.read('pomodoroHistory')).toBeNull();
   backups.import(exported, COPY);
   expect(store.read('pomodoroHistory')).toEqual([round]);

@@ -153,23 +153,13 @@ export class Backups {
     return withOwnCredentials({ ...data, ...Object.fromEntries(opened) }, { ...own, proxyConfig });
   }
 
-  /** What was typed but never saved goes, too, and what jobs have answered. */
-  clear(copy: string): void {
-    const { store, version } = this.at;
-    const data = { appMode: store.read('appMode') ?? 'light', ...originOf(version) };
-    const unsaved = ['diaryDrafts', 'formDrafts', 'cronRuns', 'otherServices'];
-    const instead = unsaved.reduce((all, key) => all.set(key, null), this.instead(data));
-    this.replaceAll({ name: '清空', copy }, instead);
-  }
-
-  /** With what was set aside as damaged: whoever gives the computer away leaves nothing. */
-  deleteAll(): Promise<void> {
-    // One that is being written holds the data from before.
-    return this.queue.run('save', () => {
-      this.at.files.deleteAll();
-      this.at.store.removeSetAside();
-      this.changeLost(() => null);
-    });
+  /** Removes every value but these, also those that no backup holds. Which backup is kept for what counts as long as there are any. */
+  clear(copy: string, stays: readonly string[], withBackups: boolean): void {
+    const { store } = this.at;
+    const kept = withBackups ? stays : [...stays, 'backupMemory'];
+    const cleared = store.keys().filter((key) => isValidStoreKey(key) && !kept.includes(key));
+    this.replaceAll({ name: '清空', copy }, new Map(cleared.map((key) => [key, null])));
+    if (withBackups) store.removeStrangers();
   }
 
   private read(text: string): JsonRecord {

@@ -1,20 +1,23 @@
 import { basename, join } from 'node:path';
 import { errorMessage } from '../../../base/data/shared/objects';
+import { endEpoch, inPresentEpoch } from '../../../base/files/main/epoch';
 import type { Refusal } from '../../bridge/shared/types';
-import { emptyLogs, type Log } from '../../log/main/log';
-import type { Lifecycle, MainContext } from '../../start/main/context';
+import { emptyLogs } from '../../log/main/log';
+import type { MainContext } from '../../start/main/context';
+import { endTogether } from '../../start/main/quit';
 import { RefusedError } from '../../store/main/data-files';
 import { BackupFiles } from './backup-files';
 import { Backups } from './backups';
+import { clearFiles, KEYS_THAT_STAY, type Left, removeCleared } from './clearing';
 
 /** All copies of the data, and what replaces the data as a whole. */
-export function registerBackups({ bridge, host, life, log, now, secrets, store, userData }: MainContext): void {
+export function registerBackups(context: MainContext): void {
+  const { bridge, host, life, log, now, secrets, store, userData } = context;
   const files = new BackupFiles(join(userData, 'backups'), now);
   const backups = new Backups({ files, store, codec: secrets, log, version: host.app.version, now });
   backups.takeBack();
   backups.lookForLost();
-  life.onClearBackups.push({ name: '备份', clear: () => backups.deleteAll() });
-  life.onClearBackups.push({ name: '日志', clear: () => emptyLogs(userData) });
+  removeCleared(context).catch((error) => log.warn('[Backup] 没能删除已清空的文件:', errorMessage(error)));
   bridge.handle('save-backup-file', async (kind) => {
     const path = await backups.save(kind);
     return { ok: true as const, path, name: basename(path) };
@@ -36,34 +39,30 @@ export function registerBackups({ bridge, host, life, log, now, secrets, store, 
     replacing(copy, (made) => backups.restore(name, part, made)),
   );
   bridge.handle('import-data', (text, copy) => replacing(copy, (made) => backups.import(text, made)));
-  bridge.handle('clear-data', async (copy, withBackups) => {
-    let clearing: Promise<Refusal | null> | undefined;
-    const refusal = await replacing(copy, (made) => {
-      backups.clear(made);
-      // In the same moment: a phone that pushes right now must not bring anything back.
-      clearing = clearBesideStore(life.onClear, log);
-      return [];
+  bridge.handle('clear-data', (copy, withBackups = false) => {
+    const ended = endTogether(life.onEnd, log);
+    endEpoch();
+    return inPresentEpoch(async () => {
+      await ended;
+      let left: Left | undefined;
+      let forgotten: Promise<void> | undefined;
+      const refusal = await replacing(copy, (made) => {
+        backups.clear(made, KEYS_THAT_STAY, withBackups);
+        // In the same moment: a phone that pushes right now must not bring anything back.
+        left = clearFiles(context, withBackups);
+        forgotten = endTogether(life.onCleared, log);
+        return [];
+      });
+      if (refusal || !left) return refusal;
+      await forgotten;
+      await removeCleared(context);
+      emptyLogs(userData);
+      // The main window's page starts anew by itself, once it has told the user.
+      for (const window of host.windows()) if (window !== life.mainWindow) window.reload();
+      return left.names.length > 0 ? { what: left.names, reason: left.reason, othersReplaced: true } : null;
     });
-    const left = refusal ?? (await clearing!);
-    if (left || !withBackups) return left;
-    return clearBesideStore(life.onClearBackups, log);
   });
   bridge.handle('export-data', (withKeys) => backups.export(withKeys));
   bridge.handle('check-import', (text) => backups.checkText(text));
   bridge.handle('tell-taken-back', () => backups.tellTakenBack());
-}
-
-async function clearBesideStore(all: Lifecycle['onClear'], log: Log): Promise<Refusal | null> {
-  const failures: { name: string; error: unknown }[] = [];
-  const clearing = all.map(async ({ name, clear }) => {
-    try {
-      await clear();
-    } catch (error) {
-      failures.push({ name, error });
-    }
-  });
-  await Promise.all(clearing);
-  if (failures.length === 0) return null;
-  log.error('[Backup] 没能清空:', failures);
-  return { what: failures.map(({ name }) => name), reason: errorMessage(failures[0]!.error), othersReplaced: true };
 }

@@ -1,5 +1,5 @@
 import { errorMessage } from '../../../base/data/shared/objects';
-import { bridge } from '../../bridge/page/bridge';
+import { bridge, closeBridge } from '../../bridge/page/bridge';
 import type { PageBridge } from '../../bridge/shared/page-bridge';
 import type { Refusal } from '../../bridge/shared/types';
 import { keyNames } from '../../store/page/key-names';
@@ -41,7 +41,9 @@ export async function replaceData({ name, replace, refusal, success, pauseMs }: 
     return showToast(`${refusal}（${diskReason(error)}）`, 'error');
   }
   detachStore();
-  const refused = await replace(bridge.ipc, copy).catch(
+  const replaced = replace(bridge.ipc, copy);
+  closeBridge();
+  const refused = await replaced.catch(
     (error): Refusal => ({ what: [], reason: errorMessage(error), othersReplaced: false }),
   );
   if (refused) await showAlert(refusalText(name, refused), `${name}没有${refused.othersReplaced ? '全部' : ''}完成`);

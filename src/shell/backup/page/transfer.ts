@@ -2,6 +2,7 @@ import { localDateStr } from '../../../base/data/shared/dates';
 import { downloadJson } from '../../../base/dom/page/download';
 import { byId } from '../../../base/dom/page/elements';
 import { bridge } from '../../bridge/page/bridge';
+import { clearPageStorage } from '../../start/page/root-theme';
 import { SECRET_PREFIX } from '../../store/shared/secret-parts';
 import { readUserData } from '../../store/shared/snapshot';
 import { showConfirm, showConfirmWith } from '../../ui/page/dialogs';
@@ -50,9 +51,11 @@ async function unreadableIn(text: string): Promise<string[]> {
   return (await bridge?.ipc.invoke('check-import', text))?.unreadable ?? [];
 }
 
-const CLEAR_QUESTION = `确定要清空所有数据吗？日记、账单、聊天和设置以后还能用备份恢复；人格模板、敏感条目、手机配对、MCP 服务，还有 Agent 的记忆、准则和没做完的任务不在备份里，清掉就没有了。
+const CLEAR_QUESTION = `确定要清空所有数据吗？正在进行的任务和聊天会先停下来。日记、账单、聊天和设置以后还能用备份恢复；人格模板、敏感条目、手机配对、MCP 服务，还有 Agent 的记忆、准则和没做完的任务不在备份里，清掉就没有了。
 
-电脑要送人或卖掉的话，请把备份也删除。`;
+会留下的：备份（连同恢复时要用的图片、文件备份和安全规则）、你自己的技能和音乐，还有界面的样子。
+
+电脑要送人或卖掉的话，请把备份也删除，那样就只留下技能、音乐和界面的样子。`;
 
 /** Asks first. */
 export async function clearAllData(): Promise<void> {
@@ -60,7 +63,11 @@ export async function clearAllData(): Promise<void> {
   if (withBackups === null) return;
   await replaceData({
     name: '清空',
-    replace: (ipc, copy) => ipc.invoke('clear-data', copy, withBackups),
+    async replace(ipc, copy) {
+      const refused = await ipc.invoke('clear-data', copy, withBackups);
+      if (!refused || refused.othersReplaced) clearPageStorage();
+      return refused;
+    },
     refusal: '备份失败，已中止清空。请先手动备份再试',
     success: '所有数据已清空',
     pauseMs: 1500,

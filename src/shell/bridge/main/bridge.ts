@@ -1,3 +1,4 @@
+import { inPresentEpoch } from '../../../base/files/main/epoch';
 import type { Host, HostWindow } from '../../host/main/host';
 import {
   ALLOWED_INVOKE_CHANNELS,
@@ -56,7 +57,7 @@ export function createBridge(host: Host): Bridge {
     send: (window, channel, args) => {
       try {
         if (serves(ALLOWED_SEND_CHANNELS.get(channel), window.name))
-          handlers.get(channel)?.(window, ...(args as never[]));
+          inPresentEpoch(() => handlers.get(channel)?.(window, ...(args as never[])));
       } catch (error) {
         console.error('[bridge]', channel, error);
       }
@@ -66,7 +67,7 @@ export function createBridge(host: Host): Bridge {
       const handler = handlers.get(channel);
       if (!handler) throw new Error(`No handler for: ${channel}`);
       try {
-        return await handler(window, ...(args as never[]));
+        return await inPresentEpoch(() => handler(window, ...(args as never[])));
       } catch (error) {
         // The page tells the user; whoever looks for the reason later finds it in the log.
         console.error('[bridge]', channel, error);

@@ -89,7 +89,8 @@ export interface EventChannels {
   'update-manual-mac': [offer: UpdateOffer];
   'update-not-available': [];
   'update-progress': [progress: { percent: number; transferred: number; total: number }]; // whole percent, bytes; total 0: unknown
-  'update-downloaded': [update: { version: string }];
+  /** `interrupts`: a task is running that the installation would end. */
+  'update-downloaded': [update: { version: string; interrupts?: boolean }];
   'update-launching': [update: { version: string }];
   'update-dmg-opened': [update: { version: string }];
   'update-error': [failure: { message: string }];

@@ -37,6 +37,8 @@ interface HostApp {
   path(name: 'userData' | 'home' | 'temp' | 'exe'): string;
   /** Icons, built-in music and skills: the resources folder of a packaged build, else beside the main module. */
   readonly resourcesDir: string;
+  /** What the host's browser keeps in the user-data folder while it runs. */
+  readonly browserFiles: readonly string[];
   /** The folder of the built pages. */
   readonly pagesDir: string;
   /** False: another process of this user has the application open and was told to come forward. */

@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path';
 import { localStamp } from '../../../base/data/shared/dates';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
+import { isEpochOver } from '../../../base/files/main/epoch';
 import { sanitizeForLog } from '../shared/sanitize';
 
 export type LogLevel = 'info' | 'warn' | 'error';
@@ -25,6 +26,7 @@ export class LogFile {
 
   /** The diagnostics read the time at the start of a line; lines without one belong to the entry above. */
   append(level: LogLevel, text: string): void {
+    if (isEpochOver()) return;
     this.bytes ??= this.open();
     if (this.bytes > MAX_FILE_BYTES) this.setAside();
     const line = `[${localStamp(this.now())}] [${level}] ${text}\n`;

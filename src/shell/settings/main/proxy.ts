@@ -1,5 +1,6 @@
 import { errorMessage, isRecord, recordOf } from '../../../base/data/shared/objects';
 import { trimmed } from '../../../base/data/shared/text';
+import { requireEpoch } from '../../../base/files/main/epoch';
 import { nodeFetch } from '../../../base/net/main/node-fetch';
 import { clearCache, wrapFetch } from '../../../base/net/main/proxy-client';
 import { buildProxyRules, normalizeProxyAddress, proxyLogin } from '../../../base/net/shared/proxy';
@@ -52,11 +53,16 @@ function fullConfig(value: unknown, usualMode = 'system'): Required<ProxyConfig>
 const usable = (address: string): string => (normalizeProxyAddress(address).valid ? address : '');
 
 /** `fetch` through the user's proxy, as the pages have it, for what the main process asks of models and servers. */
-export const proxiedFetch = ({ host, store }: MainContext): typeof fetch =>
-  wrapFetch(nodeFetch, {
+export function proxiedFetch({ host, store }: Pick<MainContext, 'host' | 'store'>): typeof fetch {
+  const proxied = wrapFetch(nodeFetch, {
     getConfig: () => readProxyConfig(store),
     resolveProxy: (address) => host.session.resolveProxy(address),
   });
+  return async (...request) => {
+    requireEpoch();
+    return proxied(...request);
+  };
+}
 
 /** Applies the stored proxy to the pages' network, and takes new settings from them. */
 export function registerProxy({ host, bridge, store, log }: MainContext): void {

@@ -25,17 +25,17 @@ export class Lifecycle {
   mainWindow: HostWindow | null = null;
   /** While false, closing a window only hides it, where the host can bring it back. */
   quitting = false;
-  /** An update installer was started and has to find the application gone. */
+  /** An update installer was started, once all that ran had ended. It has to find the application gone. */
   updating = false;
   /** Asks the update server; the pages hear the answer. */
   checkForUpdates: () => void = () => {};
   /** What features add to the tray's menu, below the main window's entry. */
   readonly trayEntries: (() => MenuItem)[] = [];
-  /** Clears what features keep of the user beside the store, when all data are cleared. `name`: how users call it. */
-  readonly onClear: { name: string; clear: () => void | Promise<void> }[] = [];
-  /** The same for copies and logs, when the backups are to go, too. */
-  readonly onClearBackups: Lifecycle['onClear'] = [];
-  /** Called when quitting, once the data are written; all together get 3 s. */
+  /** Has a feature forget what it still knows of the files beside the store, once these have been cleared. */
+  readonly onCleared: Lifecycle['onEnd'] = [];
+  /** Ends what the user has set going: when quitting, and before all data are cleared. */
+  readonly onEnd: (() => void | Promise<void>)[] = [];
+  /** Called when quitting, once the data are written and with `onEnd`; all together get 3 s. */
   readonly onQuit: (() => void | Promise<void>)[] = [];
   /** Work that a reload of the page would cut off from it. */
   readonly tasks = new RunningTasks();

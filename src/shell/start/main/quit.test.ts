@@ -48,7 +48,7 @@ function running() {
 test('quitting writes the data first, waits for what runs, and ignores impatience', async () => {
   const { life, order, quit } = running();
   let end = (): void => {};
-  life.onQuit.push(
+  life.onEnd.push(
     () => {
       throw new Error('one that fails holds up nothing');
     },

@@ -55,7 +55,7 @@ export async function startApplication(options: StartOptions): Promise<MainConte
     life: new Lifecycle(),
   };
   context.store.openAhead();
-  context.life.onQuit.push(endAllTrees);
+  context.life.onEnd.push(endAllTrees);
   onQuitRequest(context);
   runSteps(context, await steps());
   return context;

@@ -8,5 +8,13 @@ export function setRootTheme(theme: string): void {
   localStorage.setItem(LAST_THEME, theme);
 }
 
+/** Empties the browser's storage but for the look: earlier editions kept all data there, and a start would take them over. */
+export function clearPageStorage(): void {
+  const theme = localStorage.getItem(LAST_THEME) ?? '';
+  localStorage.clear();
+  sessionStorage.clear();
+  localStorage.setItem(LAST_THEME, theme);
+}
+
 // Before anything is drawn.
 setRootTheme(localStorage.getItem(LAST_THEME) ?? '');

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, utimesSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, utimesSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { attempt } from '../../../base/data/shared/attempt';
 import { errorMessage, parseJson } from '../../../base/data/shared/objects';
@@ -150,8 +150,14 @@ export class DataFiles {
     return readdirSync(this.dir).filter((name) => name.includes('.corrupt-'));
   }
 
-  removeSetAside(): void {
-    for (const name of this.setAsideCopies()) removeFileSync(join(this.dir, name));
+  removeStrangers(): void {
+    const own = new Set(
+      this.keys()
+        .filter(isValidStoreKey)
+        .map((key) => key + ENDING),
+    );
+    for (const name of readdirSync(this.dir))
+      if (!own.has(name)) rmSync(join(this.dir, name), { recursive: true, force: true });
   }
 
   path(key: string): string {

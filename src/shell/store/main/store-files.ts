@@ -166,8 +166,9 @@ export class StoreFiles {
     return this.files.setAsideCopies();
   }
 
-  removeSetAside(): void {
-    this.files.removeSetAside();
+  /** What lies in the data folder and belongs to no key, such as damaged files that were set aside. */
+  removeStrangers(): void {
+    this.files.removeStrangers();
   }
 
   /**

@@ -35,7 +35,8 @@ function installed(machine: Machine = { isMac: false, arch: 'x64' }) {
     life: new Lifecycle(),
     log: { info: vi.fn(), warn: vi.fn(), error: vi.fn() },
   } as unknown as MainContext;
-  return { updater: new Updater(context, server.settings, machine), events, opened, temp, quit };
+  const { life } = context;
+  return { updater: new Updater(context, server.settings, machine), events, opened, temp, quit, life };
 }
 
 const first = (manifest: UpdateManifest): string => signLatestJson(server.privateKeys[0], manifest);
@@ -116,17 +117,24 @@ test('an installer is taken only as it was signed, and a refused one leaves noth
 test.runIf(process.platform !== 'win32')(
   'yes to a downloaded update installs it, also when a newer one was found since',
   async () => {
-    const { updater, events, temp, quit } = installed();
+    const { updater, events, temp, quit, life } = installed();
+    const ended = vi.fn();
+    life.onEnd.push(ended);
     const ran = join(temp, 'ran');
     server.publish('0.3.0', `#!/bin/sh\necho "$1" > '${ran}'`);
     await updater.check();
+    const end = life.tasks.begin();
     await updater.download();
+    expect(events.at(-1)).toEqual(['update-downloaded', { version: '0.3.0', interrupts: true }]);
+    end();
     server.publish('0.4.0', 'newer');
     await updater.check();
     await updater.install();
     expect(events.at(-1)).toEqual(['update-launching', { version: '0.3.0' }]);
     await expect.poll(() => existsSync(ran) && readFileSync(ran, 'utf8')).toContain('--default-path=');
     expect(quit).toHaveBeenCalledOnce();
+    // Also the programs of the agent.
+    expect(ended).toHaveBeenCalledOnce();
   },
 );
 

@@ -6,6 +6,7 @@ import { launchDetached } from '../../../base/process/main/launch';
 import type { EventChannels } from '../../bridge/shared/channels';
 import type { UpdateOffer } from '../../bridge/shared/types';
 import type { MainContext } from '../../start/main/context';
+import { endTogether } from '../../start/main/quit';
 import { fetchMacManifest, fetchWindowsManifest, isNewer } from './check';
 import { downloadPackage } from './download';
 import {
@@ -83,23 +84,29 @@ export class Updater {
     const { version } = offer;
     if (!this.machine.isMac) {
       this.ready = { offer, installer: path };
-      return this.send('update-downloaded', { version });
+      return this.send('update-downloaded', { version, interrupts: this.context.life.tasks.any || undefined });
     }
     const error = await this.context.host.system.openPath(path);
     if (error) throw new UpdateFailure(`打开安装包失败: ${error}（文件在 ${path}，可手动双击安装）`);
     this.send('update-dmg-opened', { version });
   }
 
-  /** Starts the installer that waits, and quits: it replaces the application only once that is gone. */
+  /**
+   * Starts the installer that waits, and quits: it replaces the application only once that is gone. What runs has ended
+   * before: nothing may hold a file that is to be replaced.
+   */
   async install(): Promise<void> {
-    const { host, life } = this.context;
+    const { host, life, log } = this.context;
     if (this.ready) {
       const { offer, installer } = this.ready;
       this.send('update-launching', { version: offer.version });
+      // From now on nothing begins.
+      life.quitting = true;
+      await endTogether(life.onEnd, log);
       life.updating = true;
       const error = await launchDetached(installer, [`--default-path="${dirname(host.app.path('exe'))}"`]);
       if (error) {
-        life.updating = false;
+        life.quitting = life.updating = false;
         this.ready = null;
         offer.download = undefined;
         await rm(dirname(installer), { recursive: true, force: true });

@@ -1,5 +1,6 @@
 import { byId, el } from '../../../base/dom/page/elements';
 import { bridge } from '../../bridge/page/bridge';
+import { INTERRUPTS } from '../../host/shared/interrupts';
 import { showUnasked } from '../../ui/page/dialogs';
 import { Router } from '../../ui/page/router';
 import { showToast } from '../../ui/page/toast';
@@ -63,9 +64,10 @@ export function registerUpdatePrompts(): void {
     if (await askOnce(question, '有新版本可用')) ipc.send('open-mac-download-page');
   });
   ipc.on('update-progress', ({ percent }) => showStatus(`下载中 ${percent}%`, 'downloading'));
-  ipc.on('update-downloaded', async ({ version }) => {
+  ipc.on('update-downloaded', async ({ version, interrupts }) => {
     showStatus(`v${version} 已就绪`, 'ready');
-    const question = `新版本 v${version} 下载完成，是否立即安装？\n\n安装过程中应用会重启。`;
+    const warning = interrupts ? INTERRUPTS : '';
+    const question = `新版本 v${version} 下载完成，是否立即安装？\n\n安装过程中应用会重启。${warning}`;
     if (await askOnce(question, '更新已就绪')) ipc.send('install-update');
   });
   ipc.on('update-launching', () => {

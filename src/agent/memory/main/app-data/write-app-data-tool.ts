@@ -1,8 +1,8 @@
-import { appendFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { isDay } from '../../../../base/data/shared/dates';
 import { errorMessage, isRecord, type JsonRecord } from '../../../../base/data/shared/objects';
 import { cutText } from '../../../../base/data/shared/text';
+import { appendLineSync } from '../../../../base/files/main/atomic';
 import { addedTask, withDay } from '../../../../life/memo/shared/tasks';
 import { toggledTask } from '../../../../life/memo/shared/ticks';
 import type { TaskRecord } from '../../../../shell/store/shared/records';
@@ -184,7 +184,7 @@ function recordWrite(appDataDir: string | null, action: Action, { added, updated
     skippedCount: skipped.length,
   };
   try {
-    appendFileSync(join(appDataDir!, 'agent-write-audit.jsonl'), `${JSON.stringify(line)}\n`);
+    appendLineSync(join(appDataDir!, 'agent-write-audit.jsonl'), JSON.stringify(line));
   } catch (error) {
     console.warn('[WriteAppData] 审计写入失败:', errorMessage(error));
   }

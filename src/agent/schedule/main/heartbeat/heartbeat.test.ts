@@ -122,7 +122,7 @@ test('a folder that the user has not picked gives no orders, and a run that quit
   const { life } = app.context;
   server.answer(() => {
     life.quitting = true;
-    for (const end of life.onQuit) void end();
+    for (const end of life.onEnd) void end();
     return { silent: true };
   });
   const before = stored.heartbeatRegistry;

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { errorMessage, recordOf } from '../../../../base/data/shared/objects';
 import { timerMs } from '../../../../base/data/shared/timers';
+import { inPresentEpoch } from '../../../../base/files/main/epoch';
 import { readUserText } from '../../../../base/files/main/user-text';
 import type { Log } from '../../../../shell/log/main/log';
 import type { StoreFiles } from '../../../../shell/store/main/store-files';
@@ -71,7 +72,11 @@ export class Heartbeat {
   }
 
   /** Never rejects. One that comes while another is under way is left out. */
-  async beat(): Promise<void> {
+  beat(): Promise<void> {
+    return inPresentEpoch(() => this.beatNow());
+  }
+
+  private async beatNow(): Promise<void> {
     if (this.isBeating) return;
     this.isBeating = true;
     try {

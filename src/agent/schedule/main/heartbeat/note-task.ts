@@ -1,3 +1,4 @@
+import { isEpochOver } from '../../../../base/files/main/epoch';
 import type { MainContext } from '../../../../shell/start/main/context';
 import { FileEditTool } from '../../../tools/files/main/file-edit-tool';
 import { FileStatTool } from '../../../tools/files/main/file-stat-tool';
@@ -19,7 +20,7 @@ const TOOLS = [FileStatTool, FileWriteTool, FileEditTool, SearchReplaceTool, Mkd
 const RULES =
   '你是Lorwen，正在执行用户留在工作区 jian.md 里的笺任务（系统自动触发，用户不在线）。严格按笺的指令独立执行，完成后用 jian_update_status 更新状态。你只有工作区内的读写与搜索工具，没有终端命令、删除、外发请求能力。';
 
-/** Has the agent do what the note asks for. How it went stands in the note; a run that quitting has stopped leaves it as it was. */
+/** Has the agent do what the note asks for. How it went stands in the note; a run that quitting or clearing has stopped leaves it as it was. */
 export async function runNoteTask(context: MainContext, task: NoteTask, notify: Notify): Promise<void> {
   const { store, log, life } = context;
   const path = notePath(task.workspace);
@@ -42,7 +43,7 @@ export async function runNoteTask(context: MainContext, task: NoteTask, notify: 
     prompt: notePrompt(task),
     notify,
   });
-  if (success || life.quitting) return;
+  if (success || life.quitting || isEpochOver()) return;
   if (hasReported) return log.warn('[heartbeat] 笺任务失败，Agent 状态已写回');
   const note = `笺任务未正常完成：${(summary || error || '任务结束').slice(0, MAX_REASON)}`;
   writeNoteStatus(path, instructions, { status: 'failed', note });

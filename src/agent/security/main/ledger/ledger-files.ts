@@ -1,8 +1,8 @@
-import { appendFileSync, existsSync, mkdirSync, statSync, truncateSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, statSync, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { localStamp } from '../../../../base/data/shared/dates';
 import { errorMessage, isRecord, parseJson, recordsOf } from '../../../../base/data/shared/objects';
-import { moveFileSync, removeFileSync, replaceFileSync } from '../../../../base/files/main/atomic';
+import { appendLineSync, moveFileSync, removeFileSync, replaceFileSync } from '../../../../base/files/main/atomic';
 import { readIfThere, readTextFile } from '../../../../base/files/main/text-file';
 import type { AuditEntry } from '../../../../shell/bridge/shared/types';
 import { type ChainEnd, continues, endOf, GENESIS, isSameEnd, SCHEMA_VERSION } from './chain';
@@ -184,7 +184,7 @@ export class LedgerFiles {
     const size = this.sizeOf(segment);
     const before = { current: this.current, head: this.head };
     try {
-      appendFileSync(path, `${JSON.stringify(entry)}\n`);
+      appendLineSync(path, JSON.stringify(entry));
       Object.assign(this, { current: segment, head: endOf(entry) });
       this.saveState();
     } catch (error) {

@@ -218,11 +218,6 @@ export class SensitiveGuard {
     return { ok: true };
   }
 
-  deleteEntries(): void {
-    this.load();
-    if (this.entries.length > 0) this.saveVault([]);
-  }
-
   private saveVault(entries: VaultEntry[]): void {
     this.vaultFile.write({ version: 1, entries });
     this.entries = entries;

@@ -1,7 +1,7 @@
 import type { MainContext } from '../../../../shell/start/main/context';
 import { browserManager } from './browser-manager';
 
-/** The agent's browser ends with the application. */
+/** The agent's browser ends with its tasks. */
 export function registerBrowser({ life }: Pick<MainContext, 'life'>): void {
-  life.onQuit.push(() => browserManager.close());
+  life.onEnd.push(() => browserManager.close());
 }

@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
+import { attempt } from '../../../../base/data/shared/attempt';
 import type { Dispose } from '../../../../base/data/shared/disposers';
 import { holdInstanceLock } from '../instance-lock';
 import { type BrowserStart, readLastStart } from './last-start';
@@ -31,13 +32,20 @@ export interface BrowserOptions {
   downloads?: string;
 }
 
-export const profileFolder = (userData: string): string => join(userData, 'browser-profile');
+export const PROFILE = 'browser-profile';
+export const profileFolder = (userData: string): string => join(userData, PROFILE);
 export const portFile = (profile: string): string => join(profile, 'DevToolsActivePort');
 
 export function firstPage({ pagesDir }: BrowserOptions, { window }: BrowserStart): FirstPage {
   const { width, height, background } = window;
   return { address: `${pathToFileURL(join(pagesDir, BLANK_PAGE)).href}${background}`, width, height };
 }
+
+/** The browser notes what stands in the pages' fields, to put it back after a crash. Ours keep drafts themselves, encrypted. */
+export const forgetFields = (profile: string): void =>
+  void attempt('浏览器的会话记录', () =>
+    rmSync(join(profile, 'Default', 'Sessions'), { recursive: true, force: true }),
+  );
 
 export async function startBrowser(options: BrowserOptions, start: BrowserStart): Promise<RunningBrowser> {
   const { program, headless = false, debuggingPort } = options;
@@ -46,6 +54,7 @@ export async function startBrowser(options: BrowserOptions, start: BrowserStart)
   mkdirSync(dirname(preferences), { recursive: true });
   if (!existsSync(preferences)) writeFileSync(preferences, JSON.stringify(PREFERENCES));
   rmSync(portFile(profile), { force: true });
+  forgetFields(profile);
   const args = [...proxyArguments(start.proxy), ...(debuggingPort ? ['--remote-debugging-port=0'] : [])];
   return launchBrowser({ program, profile, headless, args }, firstPage(options, start));
 }

@@ -10,7 +10,7 @@ import type { Host, PageMessageHandler, Preventable, WindowOptions } from '../ho
 import { holdInstanceLock } from '../instance-lock';
 import { desktopFolder } from './desktop-folder';
 import { openDialog, saveDialog } from './dialogs';
-import type { BrowserOptions, EarlyStart } from './early-start';
+import { type BrowserOptions, type EarlyStart, PROFILE } from './early-start';
 import { PageBrowser } from './page-browser';
 import { PageNetwork } from './requests';
 import { openWithSystem, revealWithSystem } from './system';
@@ -111,6 +111,7 @@ export function createChromiumHost(options: ChromiumHostOptions, early?: EarlySt
       version: options.version,
       resourcesDir: options.resourcesDir,
       pagesDir: options.pagesDir,
+      browserFiles: [PROFILE],
       path: (name) => ({ userData: options.userData, home: homedir(), temp: tmpdir(), exe: process.execPath })[name],
       async requestSingleInstanceLock() {
         lock ??= holdInstanceLock(options.userData, onSecondStart);

@@ -8,6 +8,7 @@ import {
   type BrowserOptions,
   type EarlyStart,
   firstPage,
+  forgetFields,
   portFile,
   profileFolder,
   startBrowser,
@@ -73,6 +74,7 @@ export class PageBrowser {
     this.closing = true;
     const running = await (this.running ?? this.early?.running)?.catch(() => null);
     await running?.close();
+    forgetFields(this.profile);
   }
 
   private async start(wanted: BrowserStart): Promise<RunningBrowser> {

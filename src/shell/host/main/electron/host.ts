@@ -17,6 +17,7 @@ import type { UpdateSettings } from '../../../updates/main/settings';
 import type { Host } from '../host';
 import { holdInstanceLock } from '../instance-lock';
 import { requireTrash } from '../trash';
+import { BROWSER_FILES } from './browser-files';
 import { macMenuBar } from './menu';
 import { MUSIC_SCHEME } from './music';
 import { electronSession, guardFiles } from './session';
@@ -87,6 +88,7 @@ export function createElectronHost(options: ElectronHostOptions): Host {
       version: app.getVersion(),
       resourcesDir: app.isPackaged ? process.resourcesPath : moduleDir,
       pagesDir,
+      browserFiles: BROWSER_FILES,
       path: (name) => (name === 'userData' ? userData : app.getPath(name)),
       async requestSingleInstanceLock() {
         const lock = await holdInstanceLock(userData, () => {

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { BrowserWindow, dialog, shell } from 'electron';
 import { isSameFileAddress } from '../../../../base/files/main/paths';
+import { INTERRUPTS } from '../../shared/interrupts';
 import type { HostWindow, WindowOptions } from '../host';
 import { EVENT_CHANNEL } from './channels';
 import { buildMenu, textMenu } from './menu';
@@ -145,6 +146,6 @@ export function openElectronWindow(
 
 /** A page asks not to be left while something runs in it. */
 function mayLeave(window: BrowserWindow): boolean {
-  const message = '还有事情正在进行，现在离开会中断它。确定离开吗？';
+  const message = `${INTERRUPTS}确定离开吗？`;
   return dialog.showMessageBoxSync(window, { type: 'question', message, buttons: ['离开', '留下'], cancelId: 1 }) === 0;
 }
