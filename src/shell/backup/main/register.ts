@@ -57,6 +57,9 @@ export function registerBackups(context: MainContext): void {
       await forgotten;
       await removeCleared(context);
       emptyLogs(userData);
+      await host.session
+        .clearStorage()
+        .catch((error) => log.warn('[Backup] 没能清空浏览器的记录:', errorMessage(error)));
       // The main window's page starts anew by itself, once it has told the user.
       for (const window of host.windows()) if (window !== life.mainWindow) window.reload();
       return left.names.length > 0 ? { what: left.names, reason: left.reason, othersReplaced: true } : null;

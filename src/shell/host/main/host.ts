@@ -136,6 +136,8 @@ export interface HostSession {
    * field of the answer. `json`: the same as JSON, where somebody has it already.
    */
   prepareValue(value: unknown, json?: Uint8Array): void;
+  /** Empties what the browser keeps for our pages, at the latest when the application quits. */
+  clearStorage(): Promise<void>;
   /** Rules: "http=host:port;https=host:port", without credentials. */
   setProxy(proxy: { mode: 'system' | 'direct' | 'fixed_servers'; rules?: string }): Promise<void>;
   /** The system's proxy for an address, as browsers write it: "PROXY host:port; DIRECT". */

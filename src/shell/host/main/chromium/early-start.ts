@@ -41,11 +41,14 @@ export function firstPage({ pagesDir }: BrowserOptions, { window }: BrowserStart
   return { address: `${pathToFileURL(join(pagesDir, BLANK_PAGE)).href}${background}`, width, height };
 }
 
-/** The browser notes what stands in the pages' fields, to put it back after a crash. Ours keep drafts themselves, encrypted. */
-export const forgetFields = (profile: string): void =>
-  void attempt('浏览器的会话记录', () =>
-    rmSync(join(profile, 'Default', 'Sessions'), { recursive: true, force: true }),
-  );
+/**
+ * Deletes folders of the browser that isn't running. In `Sessions` it notes what stands in the pages' fields, to put it
+ * back after a crash; ours keep drafts themselves, encrypted.
+ */
+export function forget(profile: string, ...folders: string[]): void {
+  for (const name of folders)
+    attempt('清理浏览器记录', () => rmSync(join(profile, 'Default', name), { recursive: true, force: true }));
+}
 
 export async function startBrowser(options: BrowserOptions, start: BrowserStart): Promise<RunningBrowser> {
   const { program, headless = false, debuggingPort } = options;
@@ -54,7 +57,7 @@ export async function startBrowser(options: BrowserOptions, start: BrowserStart)
   mkdirSync(dirname(preferences), { recursive: true });
   if (!existsSync(preferences)) writeFileSync(preferences, JSON.stringify(PREFERENCES));
   rmSync(portFile(profile), { force: true });
-  forgetFields(profile);
+  forget(profile, 'Sessions');
   const args = [...proxyArguments(start.proxy), ...(debuggingPort ? ['--remote-debugging-port=0'] : [])];
   return launchBrowser({ program, profile, headless, args }, firstPage(options, start));
 }

@@ -8,7 +8,7 @@ import {
   type BrowserOptions,
   type EarlyStart,
   firstPage,
-  forgetFields,
+  forget,
   portFile,
   profileFolder,
   startBrowser,
@@ -29,6 +29,8 @@ export class PageBrowser {
   private readonly takers: ((page: FreshPage) => void)[] = [];
   private readonly profile: string;
   private closing = false;
+  /** Its database keeps what pages have deleted: only without its files nothing is left. */
+  forgetsStorage = false;
 
   constructor(
     private readonly options: BrowserOptions,
@@ -74,7 +76,7 @@ export class PageBrowser {
     this.closing = true;
     const running = await (this.running ?? this.early?.running)?.catch(() => null);
     await running?.close();
-    forgetFields(this.profile);
+    forget(this.profile, 'Sessions', ...(this.forgetsStorage ? ['Local Storage', 'Session Storage'] : []));
   }
 
   private async start(wanted: BrowserStart): Promise<RunningBrowser> {

@@ -28,6 +28,7 @@ export function electronSession(
       });
     },
     prepareValue: () => {}, // Objects travel as they are.
+    clearStorage: () => session.defaultSession.clearData(),
     setProxy: ({ mode, rules }) => session.defaultSession.setProxy({ mode, proxyRules: rules }),
     resolveProxy: (address) => session.defaultSession.resolveProxy(address),
     onProxyLogin(answer) {
