@@ -18,16 +18,14 @@ test('what the default persona is told holds for every persona, what makes up an
 });
 
 test('the message before the newest counts, too', () => {
-  void Store.save('transactions', [
-    { id: 't', type: 'expense', category: '餐饮', amount: 15, date: '2020-11-03', note: '奶茶', timestamp: 1 },
-  ] as never);
+  void Store.save('stickynotes', [{ id: 's', title: '冰箱', content: '还有两瓶汽水', folderId: null }] as never);
   const say = (...texts: string[]): void =>
     void Store.save(
       'aiChatHistory',
       texts.map((content, index) => ({ id: `msg_${index}`, role: 'user', content, ts: index })) as never,
     );
-  say('我喝过几次奶茶', '花了多少呢');
-  expect(buildSystemPrompt({})).toContain('支出「奶茶」：2020年11月3日 ¥15');
-  say('我喝过几次奶茶', '晚安', '睡了');
-  expect(buildSystemPrompt({})).not.toContain('奶茶');
+  say('冰箱里有啥', '还剩几瓶');
+  expect(buildSystemPrompt({})).toContain('还有两瓶汽水');
+  say('冰箱里有啥', '晚安', '睡了');
+  expect(buildSystemPrompt({})).not.toContain('汽水');
 });

@@ -7,7 +7,7 @@ import type { UserRecords } from '../user-records';
 import type { Area, Lines } from './area';
 import { AREAS } from './areas';
 import { nearest } from './nearest';
-import { type Period, periodsIn } from './periods';
+import { type Period, spokenIn } from './periods';
 import { memoryBank, moodTrend, userFacts } from './person';
 
 const PAGES = {
@@ -61,9 +61,9 @@ class Told {
 
 /** What the model gets to know of the user's records for one message. A broken record costs only its own part. */
 export function dataDigest(records: UserRecords, { messages, signal, route }: Asked): string {
-  const texts = messages.map(typedText);
+  const spoken = messages.map((message) => spokenIn(typedText(message), records.today));
   const areas = allowed(records);
-  const periods = texts.map((text) => periodsIn(text, records.today)).find((found) => found.length > 0) ?? [];
+  const periods = spoken.find((text) => text.periods.length > 0)?.periods ?? [];
   const isToday = ({ from, to }: Period): boolean => from === records.today && to === records.today;
   const told = new Told();
   return [
@@ -82,7 +82,7 @@ export function dataDigest(records: UserRecords, { messages, signal, route }: As
       () =>
         nearest(
           areas.flatMap((area) => area.found?.(records, periods) ?? []),
-          texts,
+          spoken.map(({ rest }) => rest),
         ),
     ]),
     switchedOff(records),

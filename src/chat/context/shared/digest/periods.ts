@@ -18,16 +18,24 @@ const MOST = 4;
 /** "最近一笔" is no time. */
 const LATELY = /最近(?![\d一二两三四五六七八九十几半])|近来|近期|这阵子|这段时间/g;
 
-/**
- * What a message speaks of, at most four. "周五" may lie behind or ahead: people ask for what was and for what will be in
- * the same words, so both go along.
- */
-export function periodsIn(text: string, today: Day): Period[] {
+interface Spoken {
+  /** At most four. */
+  periods: Period[];
+  /** What the text says besides. */
+  rest: string;
+}
+
+/** "周五" may lie behind or ahead: people ask for what was and for what will be in the same words, so both go along. */
+export function spokenIn(text: string, today: Day): Spoken {
   const festivals = festivalsAround(today);
   const said = text.replace(LATELY, '最近七天');
-  const found = (['past', 'future'] as const).flatMap((leans) => spokenDays(said, { today, leans, festivals }));
+  const past = spokenDays(said, { today, leans: 'past', festivals });
+  const found = [...past, ...spokenDays(said, { today, leans: 'future', festivals })];
   const periods = new Map(found.map(({ from, to }) => [from + to, periodOf(from, to, today)]));
-  return [...periods.values()].slice(0, MOST);
+  return {
+    periods: [...periods.values()].slice(0, MOST),
+    rest: past.reduceRight((text, { index, length }) => `${text.slice(0, index)} ${text.slice(index + length)}`, said),
+  };
 }
 
 export function periodOf(from: Day, to: Day, today: Day): Period {

@@ -61,7 +61,7 @@ export const days: Area = {
     const dayAgo = (count: number): Day => localDateStr(addDays(now, -count));
     const recent = moods.filter(({ date }) => date > dayAgo(RECENT_DAYS));
     return [
-      `累计签到 ${Object.keys(checkIns).length} 天，连续 ${checkinStreak(checkIns, now)} 天，最长连续 ${longestStreak(checkIns)} 天，今日${
+      `签到累计 ${Object.keys(checkIns).length} 天，连续 ${checkinStreak(checkIns, now)} 天，最长连续 ${longestStreak(checkIns)} 天，今日${
         checkIns[today] ? '已签到' : '⚠️ 未签到'
       }，今日心情：${mood ? nameOf(mood) : '还没记'}${missedDays(records)}`,
       moods.length > 0 && `近两周心情：${byDay(recent, today) || '没有记'}`,

@@ -17,6 +17,7 @@ const CATEGORIES = 8;
 /** Of the months before. */
 const FEWER_CATEGORIES = 3;
 const LARGEST = 5;
+const NEWEST = 3;
 const BILLS_OF_PERIOD = 10;
 const SAME_BILLS = 5;
 const SHOWN_UNUSUAL = 5;
@@ -93,6 +94,12 @@ export const money: Area = {
         .map(({ month, money }, back) => ofMonth(records, month, money, back > 0 ? FEWER_CATEGORIES : CATEGORIES)),
       spent.length > 0 &&
         `${monthText(months[0]!, today)}最大的几笔：${spent.slice(0, LARGEST).map(billOn(today, false)).join('、')}`,
+      bills.length > 0 &&
+        `最近记的几笔：${bills
+          .filter(({ date }) => date <= today)
+          .slice(0, NEWEST)
+          .map(billOn(today, false))
+          .join('、')}`,
     ];
   },
 

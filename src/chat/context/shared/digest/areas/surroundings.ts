@@ -56,7 +56,8 @@ export const weather: Area = {
 
 const AHEAD_DAYS = 90;
 const SHOWN_HOLIDAYS = 3;
-const AUSPICIOUS_DAYS = 7;
+/** Of a longer time people are told the good days that are near. */
+const GOOD_DAYS = 14;
 
 /** The coming holidays, each with its first day and its length, and the working days that make up for them. */
 function holidays({ read, now, today }: UserRecords): string[] {
@@ -91,23 +92,26 @@ export const calendar: Area = {
   title: '日历',
 
   now(records) {
-    const { today, now } = records;
+    const { today } = records;
     const coming = holidays(records);
-    const auspicious = Array.from({ length: AUSPICIOUS_DAYS }, (_, ahead) => localDateStr(addDays(now, ahead))).filter(
-      (day) => almanacOf(records, day).jiri,
-    );
     return [
       `${fullDay(today, today)}，${lunarDay(today)}`,
       coming.length > 0 && `接下来的节假日：${coming.join('、')}`,
-      `七天内的吉日：${auspicious.map((day) => dayText(day, today)).join('、') || '没有'}`,
     ];
   },
 
-  /** One of the next days: what people ask the almanac for. */
-  during(records, { from, to, title }) {
-    if (from !== to || from < records.today) return [];
-    const { yi, ji, chong, jiri } = almanacOf(records, from);
-    return [`${title}黄历：${lunarDay(from)}，${jiri ? '吉日，' : ''}宜 ${yi}；忌 ${ji}；${chong}`];
+  /** What people ask the almanac for: a day to come, or which of some days is a good one. */
+  during(records, { from, to, name, title }) {
+    const { today, now } = records;
+    if (to < today) return [];
+    if (from === to) {
+      const { yi, ji, chong, jiri } = almanacOf(records, from);
+      return [`${title}黄历：${lunarDay(from)}，${jiri ? '吉日，' : ''}宜 ${yi}；忌 ${ji}；${chong}`];
+    }
+    const good = Array.from({ length: GOOD_DAYS }, (_, ahead) => localDateStr(addDays(now, ahead)))
+      .filter((day) => from <= day && day <= to && almanacOf(records, day).jiri)
+      .map((day) => `${dayText(day, today)}宜 ${almanacOf(records, day).yi}`);
+    return [good.length > 0 && `${name}的吉日：${good.join('、')}`];
   },
 };
 
