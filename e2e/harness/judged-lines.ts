@@ -1,13 +1,17 @@
 import { execFileSync } from 'node:child_process';
 import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { Judge } from '../../src/agent/loop/main/judge';
+import { Judge, type JudgeSettings } from '../../src/agent/loop/main/judge';
+import { type CommandRequest, judgeCommand } from '../../src/agent/security/main/commands/judge-command';
 import { rulesOfLevel } from '../../src/agent/security/main/rules/presets';
 import { RuleEngine } from '../../src/agent/security/main/rules/rule-engine';
 import { execCommandAsync } from '../../src/agent/tools/shell/main/shell-command';
 import { repository } from './tool-run';
 
 export const SETTINGS = { grants: {}, requireConfirmWrite: true, requireConfirmExec: true, headless: false };
+
+/** Without a look at the clock: a busy machine changes no verdict. */
+export const judgedHere = async (request: CommandRequest) => judgeCommand({ ...request, timeoutMs: 60_000 });
 
 /** A workspace with the usual secrets in and around it. `denied`: what the user's rules keep from the agent. */
 export function placeWithSecrets(denied: string[] = []) {
@@ -49,14 +53,18 @@ export function placeWithSecrets(denied: string[] = []) {
 
   const own = denied.map((matcher, i) => ({ id: `u${i}`, matcher, action: 'deny', source: 'user' }));
   const engine = new RuleEngine({ file: { rules: [...own, ...rulesOfLevel('balanced', 'file')] } });
-  const judge = new Judge({ workDir, appDataDir, homeDir, rules: () => engine, onCacheHit() {}, platform: 'linux' });
+  const places = { workDir, appDataDir, homeDir, platform: 'linux' };
+  const judge = new Judge({ ...places, rules: () => engine, onCacheHit() {}, judgeCommand: judgedHere });
+  const verdict = async (command: string, settings: JudgeSettings = SETTINGS) => {
+    const found = await judge.findOut('bash', { command }, []);
+    return { ...judge.verdict('bash', { command }, [], found, settings), reading: found.command!.reading };
+  };
   const read = async (line: string) => {
-    const reading = await judge.readingOf(line);
-    const { action } = judge.verdict('bash', { command: line }, [], reading, SETTINGS);
-    return action === 'run' ? reading.reading : null;
+    const { action, reading } = await verdict(line);
+    return action === 'run' ? reading : null;
   };
   return {
-    ...{ root, workDir, homeDir, appDataDir, git, add, read, judge },
+    ...{ root, workDir, homeDir, appDataDir, git, add, read, verdict },
     /** Those of the lines that run without a question. */
     async unasked(lines: readonly string[]): Promise<string[]> {
       const found: string[] = [];

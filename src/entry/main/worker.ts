@@ -39,6 +39,7 @@ const JOBS: Record<string, Job> = {
   grep: later(() => import('../../agent/tools/files/main/grep'), 'grep'),
   'grep-files': later(() => import('../../agent/tools/files/main/grep'), 'grepFiles'),
   'json-query': answering(() => import('../../agent/tools/code/main/json/query'), 'queryFile'),
+  'judge-command': later(() => import('../../agent/security/main/commands/judge-command'), 'judgeCommand'),
   'list-folder': later(() => import('../../agent/tools/files/main/file-list-tool'), 'listFolder'),
   'look-at': later(() => import('../../agent/loop/main/file-history-copies'), 'lookAt'),
   'open-list': later(() => import('../../shell/store/main/open-list'), 'openListFile'),

@@ -300,6 +300,7 @@ export class AgentRuntime implements Runtime {
         workDir,
         appDataDir: context.userData,
         rules: () => this.rules(),
+        signal: ending.signal,
         onCacheHit: (command) =>
           auditRecord({
             category: 'command',

@@ -13,7 +13,9 @@ const secrets = {
   refusalOfText: () => null,
 };
 
-const readingBelow = async () => ({ reading: null, hidden: false });
+const findOut = async (_tool: string, { command }: { command?: string }) => ({
+  command: command === undefined ? null : { reading: command === 'ls' ? { line: command } : null },
+});
 
 test('a card tells what is lost where a whole file is written, by the path that the tool takes', async () => {
   const { workDir } = agentContext();
@@ -25,7 +27,7 @@ test('a card tells what is lost where a whole file is written, by the path that 
   const gate = new Gate({
     toolContext: context,
     secrets,
-    judge: { verdict: () => ({ action: 'ask', category: 'write' }), readingBelow },
+    judge: { verdict: () => ({ action: 'ask', category: 'write' }), findOut },
     cards: { ask: async (content: CardContent) => shown.push(content) && { kind: 'no' } },
     settings: () => ({}),
     audit() {},
@@ -41,11 +43,7 @@ test('a call that was given up and ends later leaves the next one its files and 
   const gate = new Gate({
     toolContext: context,
     secrets,
-    judge: {
-      verdict: () => ({ action: 'run', category: 'write' }),
-      readingOf: async (line: string) => ({ reading: line === 'ls' ? { line } : null }),
-      readingBelow,
-    },
+    judge: { verdict: () => ({ action: 'run', category: 'write' }), findOut },
     settings: () => ({}),
     keep: async () => {},
     holder: 'run',

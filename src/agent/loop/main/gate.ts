@@ -14,7 +14,7 @@ import { getToolMeta } from '../../tools/shared/tool-meta';
 import type { Cards } from './cards';
 import { cutTexts } from './events';
 import type { Judge, JudgeSettings } from './judge';
-import type { Verdict } from './operation';
+import { NOTHING_FOUND, type Verdict } from './operation';
 import { replacedFile } from './replaced-file';
 import type { Secrets } from './secrets';
 import type { Admission } from './tool-calls';
@@ -119,7 +119,7 @@ export class Gate {
   private async faultOf(name: string, args: JsonRecord, targets: readonly TargetPath[]): Promise<ToolResult | null> {
     const { judge, settings, toolContext } = this.options;
     const looked = targets.map((target): TargetPath => ({ ...target, operation: 'read' }));
-    const mayLook = judge.verdict('file_read', {}, looked, null, settings()).action === 'run';
+    const mayLook = judge.verdict('file_read', {}, looked, NOTHING_FOUND, settings()).action === 'run';
     return (mayLook && (await toolContext.toolRegistry.get(name)?.failureOf(args, toolContext))) || null;
   }
 
@@ -130,14 +130,15 @@ export class Gate {
     const guard = guardFromContext(toolContext);
     const targets = namedTargets(name, args, toolContext.workDir).map((target) => realTarget(target, guard));
     // What a command reads takes a while to find out.
-    return typeof args.command === 'string' || judge.verdict(name, args, targets, null, settings()).action !== 'run';
+    return (
+      typeof args.command === 'string' || judge.verdict(name, args, targets, NOTHING_FOUND, settings()).action !== 'run'
+    );
   }
 
   async refusal(name: string, input: unknown): Promise<string | null> {
     const args = recordOf(input);
-    const { judge, settings, toolContext } = this.options;
-    const targets = await targetPaths(name, args, toolContext);
-    const { action, reason, audit } = judge.verdict(name, args, targets, null, settings());
+    const targets = await targetPaths(name, args, this.options.toolContext);
+    const { action, reason, audit } = (await this.judge(name, args, targets)).verdict;
     if (action !== 'refuse') return null;
     this.options.audit({ ...audit!, decision: 'denied' });
     return reason;
@@ -193,12 +194,10 @@ export class Gate {
     folder?: string,
   ): Promise<Judged> {
     const { judge, settings } = this.options;
-    const found = await (typeof args.command === 'string'
-      ? judge.readingOf(args.command, folder)
-      : judge.readingBelow(targets));
+    const found = await judge.findOut(name, args, targets, folder);
     const verdictNow = (): Verdict => judge.verdict(name, args, targets, found, settings());
     const verdict = verdictNow();
-    const reading = (verdict.action === 'run' && found.reading) || undefined;
+    const reading = (verdict.action === 'run' && found.command?.reading) || undefined;
     return { verdict, reading, isGranted: () => verdictNow().action === 'run' };
   }
 

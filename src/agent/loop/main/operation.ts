@@ -4,9 +4,11 @@ import { trimmed } from '../../../base/data/shared/text';
 import { isPathInside, meantPath } from '../../../base/files/main/paths';
 import type { Risk, RuleCategory, ToolCategory } from '../../../shell/bridge/shared/types';
 import type { SessionGrants } from '../../../shell/store/shared/records';
+import type { CommandFindings, Findings } from '../../security/main/commands/judge-command';
+import type { RuleAnswer } from '../../security/main/file-rights';
+import { fileRefusal, hostRefusal } from '../../security/main/rules/refusals';
 import type { FileOperation } from '../../security/shared/command-paths';
 import { containsCredential } from '../../security/shared/credentials';
-import { isRedLineCommand } from '../../security/shared/red-lines';
 import type { TargetPath } from '../../tools/main/target-paths';
 import { CRITICAL_PATTERNS } from '../../tools/shared/core-files';
 import { getToolMeta } from '../../tools/shared/tool-meta';
@@ -24,31 +26,27 @@ export interface Verdict {
   audit?: Refusal['audit'];
 }
 
-/** The first of the user's rules that fits. */
-export interface RuleAnswer {
-  action: 'allow' | 'ask' | 'deny';
-  ruleId?: string;
-  note?: string;
-  /** It came with the application. */
-  isPreset: boolean;
+/** What takes a while to find out about a call. */
+export interface FoundOut {
+  /** About the line that it gives to a shell. */
+  command: CommandFindings | null;
+  /** About files that it doesn't name as its targets: what lies in a folder that goes as a whole, or what a server is told. */
+  files: Findings;
 }
+
+export const NOTHING_FOUND: FoundOut = { command: null, files: { refusal: null, hides: false, answers: [] } };
 
 /** What a verdict depends on besides the call. */
 export interface OperationState {
-  platform: string;
   /** Its real path. */
   workDir: string;
   /** What the call touches. */
   targets: readonly TargetPath[];
   /** Why a path is out of bounds for every tool. */
   refusalOfPath(target: TargetPath): Refusal | null;
-  /** Why the shell tool runs a command in no case. */
-  refusalOfCommand(command: string): Refusal | null;
-  pathsOfCommand(command: string): readonly TargetPath[];
   ruleFor(category: RuleCategory, target: string, operation?: FileOperation): RuleAnswer | null;
-  /** The command only reads. */
-  reads: boolean;
-  /** Whether the call shows files that the agent may not read, as such or out of git, or what programs sign in with. */
+  found: FoundOut;
+  /** Whether the call shows what programs sign in with. */
   showsSecrets(): boolean;
   /** What the user allows without being asked. */
   grants: SessionGrants;
@@ -58,6 +56,7 @@ export interface OperationState {
   headless: boolean;
 }
 
+/** The one rule that a grant for the conversation lifts. */
 const DOCUMENTS_RULE = 'preset-file-docs-write-ask';
 
 const ALWAYS_ASKED: ReadonlySet<string> = new Set(['create_skill', 'package_install', 'claude_code', 'mcp_manage']);
@@ -70,7 +69,9 @@ class Call {
   readonly reason: string;
   readonly action: string;
   /** The line that a shell gets, null for other calls. */
-  readonly command: string | null;
+  readonly line: string | null;
+  /** What is known of it. */
+  readonly command: CommandFindings | null;
   /** What the rules for addresses judge, "" for calls without one. */
   readonly address: string;
 
@@ -86,7 +87,8 @@ class Call {
     this.reason = meta?.reason ?? '这个操作不在已知的工具里，请确认它要做什么';
     this.action = trimmed(args.action);
     const isShell = ['bash', 'command'].includes(this.name) || (this.name === 'terminal' && this.action === 'spawn');
-    this.command = isShell ? String(args.command ?? '') : null;
+    this.line = isShell ? String(args.command ?? '') : null;
+    this.command = isShell ? state.found.command : null;
     // A search goes to services of its own: only the rule for all addresses says something about it.
     this.address =
       this.name === 'web_search' ? '*' : ['network', 'browser'].includes(this.category ?? '') ? trimmed(args.url) : '';
@@ -110,26 +112,29 @@ class Call {
   }
 
   /** What it changes, also by a word of its command. */
-  get changed(): TargetPath[] {
+  get changed(): readonly TargetPath[] {
     const { category, command, state } = this;
-    const touched =
-      command !== null
-        ? state.pathsOfCommand(command)
-        : category === 'write' || category === 'delete'
-          ? state.targets
-          : [];
+    if (command) return command.changed;
+    const touched = category === 'write' || category === 'delete' ? state.targets : [];
     return touched.filter(({ operation }) => operation !== 'read');
   }
 
   get rules(): (RuleAnswer | null)[] {
-    const { command, address, state } = this;
+    const { address, command, state } = this;
     return [
-      ...this.targets.map(({ path, operation }) => state.ruleFor('file', path, operation)),
-      ...(command ? [state.ruleFor('command', command)] : []),
+      ...this.targets.flatMap((target) =>
+        operationsOn(target).map((operation) => state.ruleFor('file', target.path, operation)),
+      ),
+      ...state.found.files.answers,
+      ...(command?.answers ?? []),
       ...(address ? [state.ruleFor('network', address)] : []),
     ];
   }
 }
+
+/** What is moved is read where it was. */
+const operationsOn = ({ operation, movedTo }: TargetPath): FileOperation[] =>
+  movedTo === undefined ? [operation] : [operation, 'read'];
 
 /** The first row that has an answer decides. */
 const ROWS: readonly ((call: Call) => Verdict | null)[] = [
@@ -169,34 +174,24 @@ function refuseTwoPaths(call: Call): Verdict | null {
 }
 
 function refuseByZoneOrRule(call: Call): Verdict | null {
-  const { command, address, state } = call;
+  const { address, state } = call;
   for (const target of call.targets) {
     const refusal = state.refusalOfPath(target);
     if (refusal) return call.refuse(refusal);
-    const { path, operation } = target;
-    const rule = state.ruleFor('file', path, operation);
-    if (rule?.action === 'deny') {
-      const detail = { path, op: operation, ...ruleDetail(rule) };
-      const audit: Refusal['audit'] = { category: 'file', eventType: 'file.rule-denied', detail };
-      return call.refuse({ reason: '安全规则拒绝访问该文件', audit });
+    for (const operation of operationsOn(target)) {
+      const rule = state.ruleFor('file', target.path, operation);
+      if (rule?.action === 'deny') return call.refuse(fileRefusal(target.path, operation, rule));
     }
   }
-  const refusal = command === null ? null : state.refusalOfCommand(command);
+  const refusal = call.command?.refusal ?? state.found.files.refusal;
   if (refusal) return call.refuse(refusal);
   const rule = address ? state.ruleFor('network', address) : null;
-  if (rule?.action !== 'deny') return null;
-  const detail = { tool: call.name, url: address, ...ruleDetail(rule) };
-  return call.refuse({
-    reason: `安全规则拒绝访问该域名${rule.note ? `：${rule.note}` : ''}。如需调整请到 设置 → 安全中心 修改规则。`,
-    audit: { category: 'network', eventType: 'network.rule-denied', detail },
-  });
+  return rule?.action === 'deny' ? call.refuse(hostRefusal(call.name, address, rule)) : null;
 }
-
-const ruleDetail = ({ ruleId, note }: RuleAnswer): JsonRecord => ({ ruleId: ruleId ?? null, note: note ?? null });
 
 /** Whatever is granted or allowed. */
 function askAlways(call: Call): Verdict | null {
-  const { name, category, action, args, command, state } = call;
+  const { name, category, action, args, state } = call;
   const high = (reason = call.reason, more: Partial<Verdict> = {}): Verdict =>
     call.ask({ risk: 'high', reason, ...more });
   const { changed } = call;
@@ -210,8 +205,7 @@ function askAlways(call: Call): Verdict | null {
   if (category === 'delete' || ALWAYS_ASKED.has(name)) return high();
   if (!changed.every(({ path, withFolder }) => withFolder || isPathInside(path, state.workDir)))
     return high('会改动工作区之外的文件');
-  if (command && !state.reads && isRedLineCommand(command, state.platform, process.env))
-    return high('这条命令可能删除内容、丢掉改动、影响整个系统或对外发布');
+  if (call.command?.isRedLine) return high('这条命令可能删除内容、丢掉改动、影响整个系统或对外发布');
   if (name === 'automation' && action === 'create') return high('会创建一个定时任务');
   if (name === 'terminal' && (action === 'spawn' || action === 'write')) return high();
   if (name === 'browser' && action === 'evaluate') return high('会在网页里运行脚本');
@@ -221,39 +215,36 @@ function askAlways(call: Call): Verdict | null {
 }
 
 function askBySecretOrRule(call: Call): Verdict | null {
-  const { command, category, state } = call;
-  const credential = command && containsCredential(command);
+  const { line, category, state } = call;
+  const credential = line && containsCredential(line);
   if (credential) return call.ask({ reason: `命令里带有凭据（${credential}）` });
-  if (state.showsSecrets()) return call.ask({ reason: '会显示存着密钥的文件，或你不让看的文件' });
+  if (state.found.command?.hides || state.found.files.hides || state.showsSecrets())
+    return call.ask({ reason: '可能会显示存着密钥的文件，或你不让看的文件' });
 
   const isGranted = Boolean(state.grants[category as 'write' | 'exec']);
+  // A job that nobody watches may write where it works.
+  const isExpected = state.headless && call.changed.every(({ path }) => isPathInside(path, state.workDir));
   const rule = call.rules.find(
-    (answer) =>
-      answer?.action === 'ask' &&
-      !(answer.isPreset && isGranted) &&
-      !(
-        state.headless &&
-        answer.ruleId === DOCUMENTS_RULE &&
-        call.changed.every(({ path }) => isPathInside(path, state.workDir))
-      ),
+    (answer) => answer && answer.action !== 'allow' && !(answer.ruleId === DOCUMENTS_RULE && (isGranted || isExpected)),
   );
   return rule ? call.ask({ reason: rule.note ? `安全规则要求确认：${rule.note}` : '安全规则要求确认' }) : null;
 }
 
 function runReaders(call: Call): Verdict | null {
-  const { name, category, action, command, state } = call;
+  const { name, category, action } = call;
   const onlyReads =
     ['read', 'memory', 'appdata'].includes(category ?? '') ||
     name === 'ask_user' ||
     (name === 'terminal' && (action === 'read' || action === 'close')) ||
     (name === 'automation' && action === 'list');
   if (onlyReads) return call.run();
-  return command !== null && state.reads ? { ...call.run(), category: 'read', risk: 'low' } : null;
+  return call.command?.reading ? { ...call.run(), category: 'read', risk: 'low' } : null;
 }
 
 function runAllowed(call: Call): Verdict | null {
-  const { rules } = call;
-  return rules.length > 0 && rules.every((rule) => rule?.action === 'allow') ? call.run() : null;
+  const { rules, command } = call;
+  const isAllowed = rules.length > 0 && rules.every((rule) => rule?.action === 'allow');
+  return isAllowed && command?.rule !== null ? call.run() : null;
 }
 
 function askForServer(call: Call): Verdict | null {

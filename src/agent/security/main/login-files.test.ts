@@ -27,6 +27,14 @@ test.each([
   ['backups/2026-01-01/key.pem.0a1b2c-2', '-----BEGIN PRIVATE KEY-----', 'asks'],
   ['.env-prod', 'A=b', 'is refused'],
   ['.env~', 'A=b', 'is refused'],
+  ['.env copy', 'A=b', 'is refused'],
+  ['.env1', 'A=b', 'is refused'],
+  ['.env 副本', 'A=b', 'is refused'],
+  ['.docker/config - 副本 (2).json', '{}', 'asks'],
+  ['.docker/config copy 2.json', '{}', 'asks'],
+  ['.docker/config（副本）.json', '{}', 'asks'],
+  ['.environment', 'A=b', 'is read'],
+  ['decade.md', 'token=b', 'is read'],
   ['.env-example', 'A=b', 'is read'],
 ])('%s with %j %s', (name, text, outcome) => {
   const path = join(root, name);
@@ -34,4 +42,12 @@ test.each([
   writeFileSync(path, text);
   const isRefused = secretIn(path)?.secrecy === 'refused';
   expect(isRefused ? 'is refused' : keepsLogin(path) ? 'asks' : 'is read').toBe(outcome);
+});
+
+test('a long name without an end is looked through at once', () => {
+  const path = join(root, 'dev.env');
+  writeFileSync(path, 'token'.repeat(200_000));
+  const start = performance.now();
+  expect(keepsLogin(path)).toBe(false);
+  expect(performance.now() - start).toBeLessThan(1000);
 });

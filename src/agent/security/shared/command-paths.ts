@@ -60,25 +60,6 @@ export function pathsOfLine({ commands }: ShellLine, platform: string, env: Envi
   });
 }
 
-/** Every word of a line that may name a file, and what stands behind marks in it. */
-export function wordsAsPaths(line: string, platform: string, env: Environment): string[] {
-  const { commands } = parseSettledLine(line, platform, env);
-  const [flows, folders] = [flowsBehind(commands), workingFolders(commands, platform)];
-  return commands.flatMap((command, at) => {
-    const started = startedPrograms(command);
-    const isCommand = (word: ShellWord): boolean =>
-      hasSubstitution(word) || (startsShell(started) && holdsCommands(word.text));
-    const words = command.words
-      .slice(1)
-      .filter((word) => !prints(started, flows[at]!) || isWritten(word) || isCommand(word));
-    const named = words.flatMap((word) => {
-      if (isCommand(word)) return wordsAsPaths(word.text, platform, env);
-      return NO_FILE.test(word.text) ? [] : [word, ...namesWithin(word)].map(({ text }) => text);
-    });
-    return named.filter((name) => name && !name.startsWith('-')).map((name) => below(folders[at]!.path, name));
-  });
-}
-
 /** An option that names what isn't looked at, and an address. */
 const NO_FILE = /^(?:--(?:exclude(?:-dir)?|ignore)=|(?!file:)[a-z][a-z\d+.-]+:\/\/)/i;
 const BEHIND_MARK =
@@ -87,7 +68,7 @@ const BEHIND_MARK =
 const BEHIND_MARK_IN_TEXT = /[@<]["']?([^@<,;"']+)/g;
 
 /** The files that a word names besides itself: `f=@a.txt;type=x`, `--post-file=a.txt`, `-Ta.txt`, `file:///a`, `~/a:/b`. */
-function namesWithin({ text, live }: ShellWord): ShellWord[] {
+export function namesWithin({ text, live }: ShellWord): ShellWord[] {
   if (NO_FILE.test(text)) return [];
   const found = text.matchAll(/\s/.test(text) ? BEHIND_MARK_IN_TEXT : BEHIND_MARK);
   return [...found].flatMap(({ index, 0: whole, 1: behind = '' }) => {

@@ -1,6 +1,8 @@
 import { pathsOfLine, READS_TEXT } from './command-paths';
 import { ASSIGNMENT, normalizeProgramName } from './command-safety';
+import { changesDatabase, deploys } from './deploying-calls';
 import { destroys, hasCommands } from './destroying-calls';
+import { placeOfAction } from './general-options';
 import { DELETING, nameSet } from './program-words';
 import { type Environment, isOpen, parseSettledLine } from './settled-line';
 import { hasSubstitution, isShell, type ShellCommand, type ShellWord } from './shell-line';
@@ -19,10 +21,6 @@ const GIVES_SCRIPT = /^-[cemprnE]$/;
 const DELETES_BY_SCRIPT =
   /\b(?:rmtree|remove_tree|removedirs|rimraf|unlink(?:Sync)?|(?:rm(?:dir)?|remove)Sync|rm_rf?|(?:os|fs|promises)\.(?:remove|rm|rmdir)|File\.delete)\b|['"]rm[ '"]/;
 const DOWNLOADS = /^(?:curl|wget|aria2c|iwr|invoke-webrequest)$/;
-
-/** Options that take the next word, so that it isn't taken for the sub-command. */
-const VALUED =
-  /^(?:-[CcwHnR]|--(?:git-dir|work-tree|namespace|config-env|prefix|cwd|filter|workspace|context|host|cluster|kubeconfig|repo|profile|region|project|account|subscription))$/;
 
 const GIT = nameSet(
   'push send-pack http-push send-email rebase reset clean restore rm filter-branch filter-repo update-ref prune read-tree ' +
@@ -78,6 +76,7 @@ function isRed({ words }: ShellCommand, platform: string, env: Environment): boo
     MAY_START.has(name) ||
     isShell(name) ||
     (name === 'git' && texts.includes('foreach')) ||
+    (/^(?:docker|podman|docker-compose|kubectl|oc)$/.test(name) && /^(?:exec|run)$/m.test(texts.join('\n'))) ||
     (/^(?:npm|pnpm|yarn|bun)$/.test(name) && /^(?:exec|dlx|x)$/.test(texts[first + 1] ?? ''));
   if (!startsOthers) return isRedCall(texts, first);
   return (
@@ -176,7 +175,8 @@ function isRedCall(line: readonly string[], start: number): boolean {
   if (/^(?:docker|podman)/.test(name) && clearsVolumes(words)) return true;
   const next = placeOfAction(words.slice(1)) + 1;
   const action = words[next] ?? '';
-  if (destroys(name, words, next)) return true;
+  if (destroys(name, words, next) || changesDatabase(name, words.slice(1)) || deploys(name, words.slice(1)))
+    return true;
   // A name that the line itself gives to another command.
   if (name === 'git' && words.slice(1, next).some((word) => /^alias\./i.test(word))) return true;
   if (name === 'git') return isRedGitCall(action, words.slice(next + 1));
@@ -186,13 +186,6 @@ function isRedCall(line: readonly string[], start: number): boolean {
   if (/^python3?$/.test(name) && words[1] === '-m') return isRedCall(words, 2);
   // With a path it is the one of a project's own environment.
   return PUBLISHES.test(`${name} ${action} ${words[next + 1]}`) || INSTALLS_FOR_ALL.test(`${words[0]} ${action}`);
-}
-
-/** Where the first word stands that is no general option. */
-function placeOfAction(words: readonly string[]): number {
-  let at = 0;
-  while (words[at]?.startsWith('-') && !/^-S/.test(words[at]!)) at += VALUED.test(words[at]!) ? 2 : 1;
-  return at;
 }
 
 /** Whether the data of containers goes with them. */

@@ -4,7 +4,7 @@
  */
 export const SECRET_PLACES = {
   /** Nobody reads or writes them for the agent, whatever the user says. */
-  refused: ['.env', '.env.*', '.env-*', '.env_*', '.ssh/**'],
+  refused: ['.env', '.env.*', '.env-*', '.env_*', '.env *', '.env[0-9]*', '.ssh/**'],
 
   /** Keys, and what well-known programs sign in with. */
   login: [
@@ -71,14 +71,23 @@ export interface Secret {
 const anyOf = (places: readonly string[]): string =>
   places.map((place) => place.replace(/[.+^$()]/g, '\\$&').replace(/\*/g, '[^/]*')).join('|');
 
-/** What editors, people and our own backups put behind the name of a copy. */
-const COPY = '(?:~|\\.(?:bak|backup|old|orig|save|swp|[\\da-f]{6}(?:-\\d+)?))?';
+/** What people, systems and our own backups add to the name of a copy, before its ending or behind it. */
+const COPY_MARK = new RegExp(
+  `(?<=[^/])(?:${[
+    '~',
+    '[-. _]{1,3}[([]?(?:copy|bak|backup|old|orig|save|swp)[)\\]]?(?: ?\\(?\\d+\\)?)?',
+    '[-. _]{0,3}[([（]?(?:的?副本|拷贝|备份)[)\\]）]?(?: ?\\(?\\d+\\)?)?',
+    '\\.[\\da-f]{6}(?:-\\d+)?',
+    ' ?\\(\\d+\\)| \\d+',
+  ].join('|')})(?=(?:\\.\\w+)?$)`,
+  'i',
+);
 
 const EXPRESSIONS = Object.entries(SECRET_PLACES).map(([secrecy, places]) => {
   const folders = places.filter((place) => place.endsWith('/**')).map((place) => place.slice(0, -3));
   const files = places.filter((place) => !place.endsWith('/**'));
   const expression = new RegExp(
-    `(?:^|/)(?:(?<folder>${anyOf(folders) || '(?!)'})(?=/|$)|(?<file>(?:${anyOf(files)})${COPY})$)`,
+    `(?:^|/)(?:(?<folder>${anyOf(folders) || '(?!)'})(?=/|$)|(?<file>${anyOf(files)})$)`,
     'i',
   );
   return [secrecy as Secrecy, expression] as const;
@@ -91,8 +100,9 @@ export const asOpened = (path: string, platform: string): string =>
 /** Whether a path leads to a secret. One that ends with "/" means a folder. */
 export function secretIn(path: string, platform = 'linux'): Secret | null {
   const plain = asOpened(path, platform).replaceAll('\\', '/');
+  const original = plain.replace(COPY_MARK, '');
   for (const [secrecy, expression] of EXPRESSIONS) {
-    const { folder, file = '' } = expression.exec(plain)?.groups ?? {};
+    const { folder, file = '' } = (expression.exec(plain) ?? expression.exec(original))?.groups ?? {};
     const place = folder ?? file;
     if (place && !EXAMPLE.test(place)) return { secrecy, place, isFolder: folder !== undefined };
   }

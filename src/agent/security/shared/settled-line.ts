@@ -5,7 +5,7 @@ export type Environment = Readonly<Record<string, string | undefined>>;
 
 /** With the here-documents, which are only passed over. */
 const MAX_RAW_CHARS = 200_000;
-const MAX_WORDS = 1000;
+const MAX_WORDS = 500;
 /** Of what is put in for a variable: no path is longer. */
 const MAX_VALUE = 300;
 

@@ -33,8 +33,6 @@ const SEPARATOR = /&&|\|\||\|&|;;|[;&|\n()`]/y;
 const CLEAR_SEPARATORS = new Set(['&&', '||', '|', ';', '&', '\n']);
 /** What a "$" begins besides a plain variable, which is left as it stands. */
 const SUBSTITUTION = /\$[({'"]/y;
-const NAME_IN_BRACES = /\$\{\w+\}/y;
-const MAX_DEPTH = 5;
 const BRACES = /\{[^{}]*\}/g;
 const SHELLS = /(?:^|[\\/])(?:(?:ba|z|da|k|a|fi|t?c)?sh|ssh|pwsh|powershell|cmd)(?:\.exe)?$/i;
 
@@ -52,43 +50,9 @@ export function isWritten({ redirect = '', text }: ShellWord): boolean {
   return redirect.includes('>') && !(redirect.endsWith('&') && /^(?:\d+|-)$/.test(text));
 }
 
-/**
- * Takes a line apart as `sh` does, or roughly as Windows' `cmd` does. Every text gives an answer; see `understood`.
- * `keepsInserts`: leaves "${name}", "$(commands)" and "{a,b}" in their words, for the caller to put in what they stand for.
- */
-export function parseShellLine(line: string, platform = 'linux', keepsInserts = false): ShellLine {
-  const isWindows = platform === 'win32';
-  return new ShellLineParser(line, isWindows, keepsInserts && !isWindows).parse();
-}
-
-/** Where an insert ends that begins with the "$" at `at`: "${name}" or "$(commands)". -1: there is none, or it isn't clear. */
-export function endOfInsert(line: string, at: number): number {
-  NAME_IN_BRACES.lastIndex = at;
-  if (NAME_IN_BRACES.test(line)) return NAME_IN_BRACES.lastIndex;
-  return line.startsWith('$(', at) ? endOfCommands(line, at + 2) : -1;
-}
-
-function endOfCommands(line: string, start: number, depth = 1): number {
-  let isQuoted = false;
-  if (depth > MAX_DEPTH) return -1;
-  for (let at = start; at < line.length; at++) {
-    const character = line[at]!;
-    if (character === '\\') at++;
-    else if (character === '"') isQuoted = !isQuoted;
-    else if (line.startsWith('$(', at)) {
-      at = endOfCommands(line, at + 2, depth + 1) - 1;
-      if (at < 0) return -1;
-    } else if (character === '`') return -1;
-    else if (isQuoted) continue;
-    else if (character === ')') return at + 1;
-    else if (character === '(' || character === '#') return -1;
-    else if (character === "'") {
-      at = line.indexOf("'", at + 1);
-      if (at < 0) return -1;
-    }
-  }
-  return -1;
-}
+/** Takes a line apart as `sh` does, or roughly as Windows' `cmd` does. Every text gives an answer; see `understood`. */
+export const parseShellLine = (line: string, platform = 'linux'): ShellLine =>
+  new ShellLineParser(line, platform === 'win32').parse();
 
 class ShellLineParser {
   private readonly commands: ShellCommand[] = [];
@@ -108,7 +72,6 @@ class ShellLineParser {
   constructor(
     private readonly line: string,
     private readonly windows: boolean,
-    private readonly keepsInserts: boolean,
   ) {}
 
   parse(): ShellLine {
@@ -132,7 +95,6 @@ class ShellLineParser {
     else if (character === '\\' && !this.windows) this.parseEscape();
     else if (character === '^' && this.windows) this.parseCaret();
     else if (character === '#' && !this.word && !this.windows) this.skipComment();
-    else if (this.keepInsert('$(')) this.at++;
     else if (!this.parseRedirect() && !this.parseSeparator()) {
       if (this.match(SUBSTITUTION) && !this.windows) this.understood = false;
       this.add(character, character);
@@ -164,22 +126,12 @@ class ShellLineParser {
         if (this.line[this.at] !== '\n') this.add(this.line[this.at]!);
         continue;
       }
-      if (escapes && this.keepInsert('$')) continue;
       const character = this.line[this.at]!;
       const expands = escapes && (character === '$' || character === '`');
       if (expands && /^(?:\$[({]|`)/.test(this.line.slice(this.at, this.at + 2))) this.understood = false;
       this.add(character, expands ? character : ' ');
     }
     this.at++;
-  }
-
-  /** Ends on its last character. */
-  private keepInsert(live: string): boolean {
-    const end = this.keepsInserts && this.understood ? endOfInsert(this.line, this.at) : -1;
-    if (end < 0) return false;
-    this.add(this.line.slice(this.at, end), live.padEnd(end - this.at));
-    this.at = end - 1;
-    return true;
   }
 
   private parseEscape(): void {
@@ -227,8 +179,7 @@ class ShellLineParser {
   private endWord(): void {
     const { word, redirect } = this;
     if (!word) return;
-    if (!this.windows && !this.keepsInserts && word.live.match(BRACES)?.some((set) => /,|\.\./.test(set)))
-      this.understood = false;
+    if (!this.windows && word.live.match(BRACES)?.some((set) => /,|\.\./.test(set))) this.understood = false;
     if (redirect) word.redirect = redirect;
     else if (this.windows && this.words.length === 0) this.partSwitches(word);
     if (/^\d*<<-?$/.test(redirect)) {

@@ -1,5 +1,10 @@
-import type { Secret } from '../../shared/secret-files';
 import { type Arguments, optionTable, optionWords, parseArguments } from './options';
+
+/** A file or folder that a search leaves out, wherever it has this name. */
+export interface LeftOut {
+  name: string;
+  isFolder: boolean;
+}
 
 /** What a program that only reads gets, put together from what was asked for. */
 export interface ReadingCall {
@@ -9,7 +14,7 @@ export interface ReadingCall {
   /** It also prints what lies below folders among them: "links" also what links there lead to. */
   searches?: 'files' | 'links';
   /** Of such a search, its words when it leaves out some files and folders. */
-  argsWithout?(secrets: readonly Secret[]): string[];
+  argsWithout?(leftOut: readonly LeftOut[]): string[];
   /** It only tells of them, and opens none. */
   onlyNames?: boolean;
   /** Absolute names that aren't there could stand for something else than a file. */

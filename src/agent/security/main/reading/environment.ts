@@ -1,4 +1,4 @@
-import { access, constants } from 'node:fs/promises';
+import { accessSync, constants } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { posix, resolve, win32 } from 'node:path';
 import { isPathInside } from '../../../../base/files/main/paths';
@@ -62,13 +62,14 @@ export const readingGitEnvironment = (workDir: string, settings: readonly Settin
 });
 
 /** Whether a program is found only where a reading line doesn't look for it. */
-export async function isLeftOut(program: string, { kept, left }: SearchPath, workDir: string): Promise<boolean> {
-  const runs = (folder: string): Promise<boolean> =>
-    access(resolve(workDir, folder, program), constants.X_OK).then(
-      () => true,
-      () => false,
-    );
-  const isIn = async (folders: readonly string[]): Promise<boolean> =>
-    (await Promise.all(folders.map(runs))).includes(true);
-  return !(await isIn(kept)) && (await isIn(left));
+export function isLeftOut(program: string, { kept, left }: SearchPath, workDir: string): boolean {
+  const runs = (folder: string): boolean => {
+    try {
+      accessSync(resolve(workDir, folder, program), constants.X_OK);
+      return true;
+    } catch {
+      return false;
+    }
+  };
+  return !kept.some(runs) && left.some(runs);
 }

@@ -160,13 +160,11 @@ const grep: Parser = (words) => {
     ? []
     : optionWords(versions.splice(0, 1).map((value) => ({ name: 'e', value })));
   if (pattern.length === 0 && !hasOption(given, 'e')) return null;
-  const places = optionWords(given.options.filter(({ name }) => /^(?:cached|untracked)$/.test(name)));
   return {
     words: ['grep', ...optionWords(given.options), ...pattern, '--no-textconv'],
     versions,
     paths: behind,
-    // Every file that it looks into: what isn't found in one tells of it, too.
-    listing: ['grep', ...places, '-lz', '--full-name', '--no-color', '-e', ''],
+    listing: null,
   };
 };
 

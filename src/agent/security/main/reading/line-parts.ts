@@ -1,11 +1,9 @@
 import { ASSIGNMENT } from '../../shared/command-safety';
 import { MAX_TEXT, parseShellLine, type ShellCommand, type ShellWord } from '../../shared/shell-line';
-import { withoutBraces } from './braces';
 import type { Reader } from './call';
 import { LOCALE } from './environment';
 import { READERS } from './programs';
 import { WINDOWS_READERS } from './windows';
-import { STATUS } from './words';
 
 /** How a shell writes what a reading line may hold. */
 export interface Shell {
@@ -33,7 +31,7 @@ const SH: Shell = {
   readers: READERS,
   changeFolder: 'cd',
   group: (commands) => `{ ${commands}; }`,
-  quoted: (word) => `'${word.replaceAll("'", `'\\''`).replaceAll(STATUS, `'"$?"'`)}'`,
+  quoted: (word) => `'${word.replaceAll("'", `'\\''`)}'`,
 };
 
 /** It has no quotes in which every character only means itself. */
@@ -57,16 +55,11 @@ export const shellOf = (platform: string): Shell => (platform === 'win32' ? CMD 
 export function joinedCommands(line: string, platform: string): ShellCommand[] | null {
   const { isClear, next } = shellOf(platform);
   if (line.length > MAX_TEXT || !isClear(line.trim())) return null;
-  const { commands, understood } = parseShellLine(line.trim(), platform, true);
-  const joined: ShellCommand[] = [];
-  for (const command of commands) {
-    const end = command.end === '\n' ? ';' : command.end;
-    const words = platform === 'win32' ? command.words : withoutBraces(command.words);
-    if (!['&&', '||', '|', next, ''].includes(end) || !words) return null;
-    joined.push({ ...command, end, words });
-  }
+  const { commands, understood } = parseShellLine(line.trim(), platform);
+  const joined = commands.map((command) => ({ ...command, end: command.end === '\n' ? ';' : command.end }));
+  const isClearlyJoined = joined.every(({ end }) => ['&&', '||', '|', next, ''].includes(end));
   const isWhole = ['', next].includes(joined.at(-1)?.end ?? '|');
-  return understood && isWhole ? joined : null;
+  return understood && isClearlyJoined && isWhole ? joined : null;
 }
 
 /** A program with the words that it gets. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { isReadOnlyShellCommand } from './read-only';
-import { judgeLine } from './reading';
+import { readingOf } from './reading';
 
 test('cmd has a list of its own', async () => {
   const reads = [
@@ -44,8 +44,8 @@ type con`
   expect(more.filter((line) => isReadOnlyShellCommand(line, 'win32'))).toEqual([]);
 });
 
-test('on Windows a name is what the program takes for one, in the folder that it looks in', async () => {
-  const sight = { workDir: 'C:\\x', homeDir: 'C:\\y', env: {}, mayHide: () => false };
+test('on Windows a name is what the program takes for one, in the folder that it looks in', () => {
+  const sight = { workDir: 'C:\\x', homeDir: 'C:\\y', env: {}, isHiddenEntry: () => false, msLeft: () => 1000 };
   const isHidden = (path: string) => path.endsWith('key');
   const read: string[] = [];
   for (const line of [
@@ -55,10 +55,10 @@ test('on Windows a name is what the program takes for one, in the folder that it
     'find "x" a/i',
     'find "x" key/i',
   ]) {
-    if ((await judgeLine(line, { ...sight, isHidden, platform: 'win32' })).reading) read.push(line);
+    if (readingOf(line, { ...sight, isHidden, platform: 'win32' })) read.push(line);
   }
   expect(read).toEqual(['type d:\\a.txt & dir d:', 'find "x" a/i']);
 
-  const { reading } = await judgeLine('findstr x "a b"\\ "c key d"', { ...sight, isHidden, platform: 'win32' });
+  const reading = readingOf('findstr x "a b"\\ "c key d"', { ...sight, isHidden, platform: 'win32' });
   expect(reading?.line).toBe('findstr x "a b\\\\" "c key d"');
 });

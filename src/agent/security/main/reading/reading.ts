@@ -1,9 +1,6 @@
-import { isTooLong } from '../../shared/settled-line';
-import { MAX_TEXT, parseShellLine } from '../../shared/shell-line';
-import { Findings, LineJudge, MAX_LINE } from './line-judge';
-import { shellOf } from './line-parts';
+import { Findings, LineJudge } from './line-judge';
+import { joinedCommands, shellOf } from './line-parts';
 import type { Sight } from './sight';
-import { MAX_COMMANDS, stepsOf } from './steps';
 
 /** A line that only reads, as it runs: put together anew, since a shell could take the written one otherwise. */
 export interface ReadingLine {
@@ -13,28 +10,19 @@ export interface ReadingLine {
   folder: string;
 }
 
-export interface Reading {
-  /** null when the line may do more than read. */
-  reading: ReadingLine | null;
-  /** It shows what the agent mustn't see, whatever else it does. */
-  hidden: boolean;
-}
+const MAX_COMMANDS = 100;
+/** A shell takes no longer one as a word of its own. */
+const MAX_LINE = 100_000; // bytes
 
-/** Takes a line apart as the shell would in the workspace, and puts together what may run in its place. */
-export async function judgeLine(command: string, sight: Sight): Promise<Reading> {
-  const nothing = { reading: null, hidden: false };
-  if (command.length > MAX_TEXT) return nothing;
-  const parsed = parseShellLine(command, sight.platform);
-  // It asks whatever is granted.
-  if (isTooLong(parsed)) return nothing;
-  const steps = stepsOf(command, sight.platform);
+/** Takes a line apart as the shell would in the workspace, and puts together what may run in its place. null: it may do more. */
+export function readingOf(command: string, sight: Sight): ReadingLine | null {
+  const commands = joinedCommands(command, sight.platform);
+  if (!commands || commands.length > MAX_COMMANDS) return null;
   const findings = new Findings(sight);
-  const line = steps && (await new LineJudge(steps, sight.workDir, findings).line());
-  const { env, hidden } = findings;
-  if (line !== null && !hidden && Buffer.byteLength(line) <= MAX_LINE)
-    return { reading: { line, env, folder: sight.workDir }, hidden };
-  const asWritten = new LineJudge(parsed.commands.slice(0, MAX_COMMANDS), sight.workDir, new Findings(sight));
-  return { reading: null, hidden: hidden || (await asWritten.showsSecrets()) };
+  const line = new LineJudge(commands, sight.workDir, findings).line();
+  return line === null || Buffer.byteLength(line) > MAX_LINE
+    ? null
+    : { line, env: findings.env, folder: sight.workDir };
 }
 
 /**

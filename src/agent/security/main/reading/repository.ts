@@ -1,14 +1,12 @@
 import { resolve } from 'node:path';
-import { isThere } from '../../../../base/files/main/is-there';
 import { isPathInside } from '../../../../base/files/main/paths';
-import type { RunResult } from '../../../../base/process/main/run-program';
-import { literally, secretIn } from '../../shared/secret-files';
+import { secretIn } from '../../shared/secret-files';
 import { holdsLogin } from '../login-files';
 import type { GitCall } from './git-commands';
-import { hidesBelow, isAnyHidden, type Sight, secretsAmong } from './sight';
-import { wholeAnswer } from './whole-answer';
+import { hiddenBelow, isAnyHidden, type Sight } from './sight';
+import { type Answer, wholeAnswer } from './whole-answer';
+import { isThere } from './wildcards';
 
-const LIMIT_MS = 2000;
 const MAX_VERSIONS = 10;
 
 const anyOf = (names: string): string => `(?:${names.replaceAll(' ', '|')})`;
@@ -71,7 +69,7 @@ export class Repository {
   private exists = false;
   /** It names a file of versions that a blame reads, and shows when it holds something else. */
   private ignoresRevisions = false;
-  private opened: Promise<Doubt | null> | undefined;
+  private opened: Doubt | null | undefined;
   /** Git hasn't answered, or said more than can be looked over. Then nothing is known. */
   private isUnknown = false;
 
@@ -84,40 +82,39 @@ export class Repository {
   }
 
   /** A call as it can run, or the reason why not. */
-  async complete(call: GitCall): Promise<string[] | Doubt> {
-    this.opened ??= this.open();
-    const doubt = await this.opened;
-    if (doubt) return doubt;
-    if (TELLS_SETTINGS.test(call.name) && (await this.tellsLogin(call))) return 'hides';
+  complete(call: GitCall): string[] | Doubt {
+    if (this.opened === undefined) this.opened = this.open();
+    if (this.opened) return this.opened;
+    if (TELLS_SETTINGS.test(call.name) && this.tellsLogin(call)) return 'hides';
     if (!this.exists) return readsAnyFiles(call) ? 'hides' : [...call.words, ...call.versions];
     const isBlame = call.name === 'blame' || call.name === 'annotate';
-    const named = isBlame && this.ignoresRevisions ? 'asks' : await this.sort(call);
+    const named = isBlame && this.ignoresRevisions ? 'asks' : this.sort(call);
     if (typeof named === 'string') return named;
-    if (call.name === 'grep') named.paths.push(...(await this.leftOut(call, named)));
+    const leftOut = call.name === 'grep' ? this.leftOut(call, named) : [];
+    if (leftOut === 'hides') return leftOut;
+    named.paths.push(...leftOut);
     const { versions, objects, paths } = named;
-    if ((await this.showsHidden(call, named)) || this.isUnknown) return 'hides';
+    if (this.showsHidden(call, named) || this.isUnknown) return 'hides';
     return [...call.words, ...versions, ...objects, ...(call.paths ? ['--', ...paths] : [])];
   }
 
-  private async tellsLogin({ words }: GitCall): Promise<boolean> {
-    const told = await this.ask(...words);
+  private tellsLogin({ words }: GitCall): boolean {
+    const told = this.ask(...words);
     // Who asks for one gets no name with it. And a branch may be called "auth".
     const settings = `${words.at(-1)}=${told?.out}`.replace(/^(\w+)\.(?!\w+:\/\/)[^=\n]*\.(?=[\w-]+=)/gm, '$1.');
     return holdsLogin(settings);
   }
 
-  private async open(): Promise<Doubt | null> {
-    const [places, settings] = await Promise.all([
-      this.ask('rev-parse', '--absolute-git-dir', '--git-common-dir', '--show-toplevel'),
-      this.ask('config', '--list', '--show-scope', '--name-only', '-z'),
-    ]);
+  private open(): Doubt | null {
+    const places = this.ask('rev-parse', '--absolute-git-dir', '--git-common-dir', '--show-toplevel');
+    const settings = this.ask('config', '--list', '--show-scope', '--name-only', '-z');
     if (!places || !settings) return 'asks';
     const folders = places.out.split('\n').filter(Boolean);
     if (folders.length === 0) return /not a git repository/.test(places.err) ? null : 'asks';
     if (folders.length > 3 || settings.code !== 0) return 'asks';
     this.exists = true;
-    if (await isAnyHidden(folders, this.folder, this.sight)) return 'hides';
-    for (const folder of folders.slice(0, 2)) if (await this.leadsOut(resolve(this.folder, folder))) return 'hides';
+    if (isAnyHidden(folders, this.folder, this.sight)) return 'hides';
+    for (const folder of folders.slice(0, 2)) if (this.leadsOut(resolve(this.folder, folder))) return 'hides';
     this.top = folders[2] ?? this.folder;
     const parts = settings.out.split('\0');
     const own = parts.filter((_, at) => at % 2 === 1 && /^(?:local|worktree)$/.test(parts[at - 1]!));
@@ -126,28 +123,29 @@ export class Repository {
   }
 
   /** Git shows what it can't make sense of among its own files. One that came in an archive may have links there. */
-  private leadsOut(folder: string): Promise<boolean> {
+  private leadsOut(folder: string): boolean {
     const passesOver = (path: string): boolean => /[\\/]objects[\\/](?:pack|[\da-f]{2})$/.test(path);
-    return hidesBelow(folder, { followsLinks: true, onlyLinks: true, passesOver }, this.sight);
+    const hidden = hiddenBelow(folder, { followsLinks: true, onlyLinks: true, passesOver }, this.sight);
+    return !hidden.next().done;
   }
 
   /** Tells versions, files of versions ("HEAD:a.txt") and paths apart, as git does, and looks whether they may be read. */
-  private async sort({ name, versions: words, paths }: GitCall): Promise<Named | Doubt> {
+  private sort({ name, versions: words, paths }: GitCall): Named | Doubt {
     const found: Named = { versions: [], objects: [], paths: [...(paths ?? [])] };
     for (const [at, word] of words.entries()) {
       if (at > MAX_VERSIONS) return 'asks';
       const [, version, path] = /^(:[0-3]|[^:]*):([^:^{]+)$/.exec(word) ?? [];
       if (path !== undefined) {
         if (!/^(?:diff|show|cat-file)$/.test(name) || /^[/(!^]/.test(path)) return 'asks';
-        if (!/^(?::\d)?$/.test(version!) && !(await this.isCommit(version!))) return 'hides';
+        if (!/^(?::\d)?$/.test(version!) && !this.isCommit(version!)) return 'hides';
         const place = resolve(/^\.\.?\//.test(path) ? this.folder : this.top, path);
-        if (this.sight.isHidden(place) || (await this.showsMore(name, word))) return 'hides';
+        if (this.sight.isHidden(place) || this.showsMore(name, word)) return 'hides';
         found.objects.push(word);
         continue;
       }
       if (word.includes(':')) return 'hides';
-      const kinds = await this.kindsIn(word);
-      if (kinds.has('none') && paths && (await this.isPath(word))) {
+      const kinds = this.kindsIn(word);
+      if (kinds.has('none') && paths && this.isPath(word)) {
         found.paths.unshift(...words.slice(at));
         break;
       }
@@ -156,7 +154,7 @@ export class Repository {
       found.versions.push(word);
     }
     const files = found.paths.filter((path) => !path.startsWith(':'));
-    if (await isAnyHidden(files, this.folder, this.sight)) return 'hides';
+    if (isAnyHidden(files, this.folder, this.sight)) return 'hides';
     return name === 'diff' && !this.comparesVersions(found) ? 'asks' : found;
   }
 
@@ -164,11 +162,11 @@ export class Repository {
    * Whether an object of a version would show files that it doesn't name, as a folder that is compared or a submodule does,
    * or a login that stood in it then.
    */
-  private async showsMore(name: string, object: string): Promise<boolean> {
-    const kind = await this.ask('cat-file', '-t', object);
+  private showsMore(name: string, object: string): boolean {
+    const kind = this.ask('cat-file', '-t', object);
     if ((name === 'diff' ? /^(?:tree|commit)/ : /^commit/).test(kind?.out ?? '')) return true;
     if (secretIn(object.replace(/^[^:]*:(?:\d:)?/, ''))?.secrecy !== 'maybe') return false;
-    return holdsLogin((await this.ask('cat-file', '-p', object))?.out ?? '');
+    return holdsLogin(this.ask('cat-file', '-p', object)?.out ?? '');
   }
 
   /**
@@ -185,88 +183,81 @@ export class Repository {
   }
 
   /** What a version names, or, in "A..B" and "^A", the ends of a range. */
-  private async kindsIn(word: string): Promise<Set<'commit' | 'other' | 'none'>> {
+  private kindsIn(word: string): Set<'commit' | 'other' | 'none'> {
     const ends = word
       .replace(/^\^/, '')
       .replace(/\^(?:[!@]|-\d*)$/, '')
       .split(/\.{2,3}/);
-    const kinds = ends.filter(Boolean).map(async (end) => {
-      if (await this.isCommit(end)) return 'commit';
-      return (await this.names(end)) ? 'other' : 'none';
+    const kinds = ends.filter(Boolean).map((end) => {
+      if (this.isCommit(end)) return 'commit';
+      return this.names(end) ? 'other' : 'none';
     });
-    return new Set(ends.length > 2 || kinds.length === 0 ? ['other'] : await Promise.all(kinds));
+    return new Set(ends.length > 2 || kinds.length === 0 ? ['other'] : kinds);
   }
 
-  private isCommit(version: string): Promise<boolean> {
+  private isCommit(version: string): boolean {
     return this.names(`${version}^{commit}`);
   }
 
-  private async names(version: string): Promise<boolean> {
-    return (await this.ask('rev-parse', '--verify', '--quiet', version))?.code === 0;
+  private names(version: string): boolean {
+    return this.ask('rev-parse', '--verify', '--quiet', version)?.code === 0;
   }
 
-  private async isPath(word: string): Promise<boolean> {
-    return /[*?[]/.test(word) || (await isThere(resolve(this.folder, word)));
+  private isPath(word: string): boolean {
+    return /[*?[]/.test(word) || isThere(resolve(this.folder, word));
   }
 
-  /** What a search mustn't look into. In a version other files may hold secrets than now. */
-  private async leftOut({ words }: GitCall, { versions }: Named): Promise<string[]> {
-    if (versions.length === 0 && !words.includes('--cached')) {
-      const places = await this.secretPlaces(words.includes('--untracked'));
-      return places.map((place) => `:(top,exclude,icase,glob)**/${place}`);
+  /** What a search leaves out: files with secrets. In a version others may hold them than now. */
+  private leftOut({ words }: GitCall, { versions, paths }: Named): string[] | 'hides' {
+    const isNow = versions.length === 0 && !words.includes('--cached');
+    const kinds = ['--cached', ...(words.includes('--untracked') ? ['--others'] : [])];
+    const listings = versions.map((version) => ['ls-tree', '-r', '--name-only', '--full-tree', version]);
+    if (versions.length === 0) listings.push(['ls-files', '--full-name', ...kinds]);
+    const leftOut = new Set<string>();
+    for (const listing of listings) {
+      const end = versions.length === 0 ? ['--', ...paths] : [];
+      for (const name of this.ask(...listing, '-z', ...end)?.out.split('\0') ?? []) {
+        const isHidden = this.sight.isHiddenEntry(resolve(this.top, name), false);
+        if (secretIn(name) ? isHidden || !isNow : false) leftOut.add(name);
+        else if (isHidden) return 'hides';
+      }
     }
-    const listings =
-      versions.length > 0
-        ? versions.map((version) => ['ls-tree', '-r', '-z', '--name-only', '--full-tree', version])
-        : [['ls-files', '-z', '--full-name', ':/']];
-    const listed = await Promise.all(listings.map((listing) => this.ask(...listing)));
-    const names = new Set(listed.flatMap((answer) => answer?.out.split('\0') ?? []));
-    return [...names].filter((name) => secretIn(name)).map((name) => `:(top,exclude,literal)${name}`);
+    return [...leftOut].map((name) => `:(top,exclude,literal)${name}`);
   }
 
-  private async secretPlaces(alsoUntracked: boolean): Promise<string[]> {
-    const kinds = ['--cached', ...(alsoUntracked ? ['--others'] : [])];
-    const listed = await this.ask('ls-files', '-z', '--full-name', ...kinds, ':/');
-    const paths = listed?.out.split('\0').map((name) => resolve(this.top, name)) ?? [];
-    const secrets = await secretsAmong(paths, this.sight);
-    return secrets.map(({ place, isFolder }) => literally(place) + (isFolder ? '/**' : ''));
-  }
-
-  private async showsHidden(call: GitCall, { versions, objects, paths }: Named): Promise<boolean> {
+  private showsHidden(call: GitCall, { versions, objects, paths }: Named): boolean {
     const { name, listing } = call;
-    // A search leaves secret names out by itself.
-    if (name === 'grep' && !this.sight.mayHide(this.top))
-      return this.listsHidden({ ...call, listing: REPLACED }, [], paths);
-    if (listing === null && COMPARES_FILES.test(name)) return (await this.ask(...REPLACED))?.code !== 0;
+    if (name === 'grep') return this.listsHidden({ ...call, listing: REPLACED }, [], paths);
+    if (listing === null && COMPARES_FILES.test(name)) return this.ask(...REPLACED)?.code !== 0;
     const onlyObjects = objects.length > 0 && versions.length === 0;
     return listing !== null && !onlyObjects && this.listsHidden(call, versions, paths);
   }
 
-  private async listsHidden(call: GitCall, versions: readonly string[], paths: readonly string[]): Promise<boolean> {
+  private listsHidden(call: GitCall, versions: readonly string[], paths: readonly string[]): boolean {
     const listing = call.listing ?? [];
-    const isSearch = listing[0] === 'grep';
     const end = listing[0] === 'stash' ? [] : ['--', ...paths];
-    const answer = await this.ask(...listing, ...versions, ...end);
-    if (!answer || (answer.code !== 0 && !(isSearch && answer.code === 1))) return true;
+    const answer = this.ask(...listing, ...versions, ...end);
+    if (answer?.code !== 0) return true;
     // Among them stand marks such as "M", which do no harm as names.
-    const names = answer.out.split('\0').filter(Boolean);
-    const listed = isSearch && versions.length > 0 ? names.map((name) => name.replace(/^[^:]*:/, '')) : names;
-    const files = [...new Set(listed)];
-    if (await isAnyHidden(files, this.top, this.sight)) return true;
-    const doubtful = call.name === 'grep' ? [] : files.filter((file) => secretIn(file)?.secrecy === 'maybe');
+    const files = [...new Set(answer.out.split('\0').filter(Boolean))];
+    // A search reads what lies on the disk, behind links, too.
+    if (call.name === 'grep') return isAnyHidden(files, this.top, this.sight);
+    if (files.some((file) => this.sight.isHiddenEntry(resolve(this.top, file), false))) return true;
+    const doubtful = files.filter((file) => secretIn(file)?.secrecy === 'maybe');
     return doubtful.length > 0 && this.showsLogin(call, versions, doubtful);
   }
 
   /** What stands in such files now says nothing of other versions. */
-  private async showsLogin(call: GitCall, versions: readonly string[], files: readonly string[]): Promise<boolean> {
+  private showsLogin(call: GitCall, versions: readonly string[], files: readonly string[]): boolean {
     if (!call.paths) return true;
-    const shown = await this.ask(...call.words, ...versions, '--', ...files.map((file) => `:(top,literal)${file}`));
+    const shown = this.ask(...call.words, ...versions, '--', ...files.map((file) => `:(top,literal)${file}`));
     return shown?.code !== 0 || holdsLogin(shown.out);
   }
 
-  private async ask(...args: string[]): Promise<RunResult | null> {
+  private ask(...args: string[]): Answer | null {
     const env = { ...this.env, LC_ALL: 'C' };
-    const answer = await wholeAnswer('git', ['--no-pager', ...args], { cwd: this.folder, env, timeoutMs: LIMIT_MS });
+    const timeoutMs = this.sight.msLeft();
+    const answer = wholeAnswer('git', ['--no-pager', ...args], { cwd: this.folder, env, timeoutMs });
     if (!answer) this.isUnknown = true;
     return answer;
   }

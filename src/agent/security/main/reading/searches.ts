@@ -1,4 +1,4 @@
-import { literally, type Secret, secretIn, secretNameFitting } from '../../shared/secret-files';
+import { literally, secretIn, secretNameFitting } from '../../shared/secret-files';
 import { type Reader, wordsFor } from './call';
 import { type Arguments, hasOption, optionTable, parseArguments, valuesOf } from './options';
 
@@ -38,9 +38,6 @@ const asksForSecrets = (given: Arguments, options: string): boolean =>
     }),
   );
 
-/** Some programs leave out files and folders by their names alone. */
-const nameOf = ({ place }: Secret): string => literally(place.replace(/^.*\//, ''));
-
 export const grep: Reader = (words) => {
   const given = parseArguments(words, GREP);
   if (!given || asksForSecrets(given, 'include')) return null;
@@ -48,10 +45,10 @@ export const grep: Reader = (words) => {
   if (!hasOption(given, 'r R d recursive dereference-recursive directories')) return { args: wordsFor(given), files };
   return {
     args: wordsFor(given),
-    argsWithout: (secrets) =>
+    argsWithout: (leftOut) =>
       wordsFor(
         given,
-        secrets.map((secret) => `--exclude${secret.isFolder ? '-dir' : ''}=${nameOf(secret)}`),
+        leftOut.map(({ name, isFolder }) => `--exclude${isFolder ? '-dir' : ''}=${literally(name)}`),
       ),
     files: files.length > 0 ? files : ['.'],
     searches: hasOption(given, 'R dereference-recursive') ? 'links' : 'files',
@@ -70,8 +67,7 @@ export const ripgrep: Reader = (words, { isPipedInto }) => {
   const own = ['--no-config', '--no-ignore-messages'];
   return {
     args: wordsFor(given, own),
-    argsWithout: (secrets) =>
-      wordsFor(given, [...own, ...secrets.map(({ place }) => `--iglob=!**/${literally(place)}`)]),
+    argsWithout: (leftOut) => wordsFor(given, [...own, ...leftOut.map(({ name }) => `--iglob=!**/${literally(name)}`)]),
     files: files.length > 0 ? files : ['.'],
     ...(!onlyLists && { searches: 'files' }),
   };
@@ -83,10 +79,10 @@ export const diff: Reader = (words) => {
   if (!given) return null;
   return {
     args: wordsFor(given),
-    argsWithout: (secrets) =>
+    argsWithout: (leftOut) =>
       wordsFor(
         given,
-        secrets.map((secret) => `-x${nameOf(secret)}`),
+        leftOut.map(({ name }) => `-x${literally(name)}`),
       ),
     files: given.operands,
     searches: 'links',

@@ -1,5 +1,5 @@
-import { readdir } from 'node:fs/promises';
-import { isThere } from '../../../../base/files/main/is-there';
+import { lstatSync } from 'node:fs';
+import { entriesOf } from '../../../../base/files/main/folder-entries';
 import type { ShellWord } from '../../shared/shell-line';
 
 /** Who looks for files with a wildcard that fits more than these wants something else than to read them. */
@@ -8,7 +8,7 @@ export const MAX_NAMES = 3000;
 export const hasWildcard = ({ live }: ShellWord): boolean => /[*?[]/.test(live);
 
 /** The files that a word with wildcards names, or the word itself where there are none. null: too many, or unclear. */
-export async function filesFitting(word: ShellWord, folder: string): Promise<string[] | null> {
+export function filesFitting(word: ShellWord, folder: string): string[] | null {
   const parts = partsOf(word);
   let found = [''];
   let isSure = true;
@@ -23,23 +23,27 @@ export async function filesFitting(word: ShellWord, folder: string): Promise<str
     const isHidden = (name: string): boolean => name.startsWith('.') && !text.startsWith('.');
     const next: string[] = [];
     for (const path of found) {
-      const names = await readdir(inFolder(folder, path || '.')).catch(() => []);
+      const names = entriesOf(inFolder(folder, path || '.')).map((entry) => entry.name);
       next.push(...names.filter((name) => !isHidden(name) && fits(pieces, name)).map((name) => path + name));
       if (next.length > MAX_NAMES) return null;
     }
     found = next;
     isSure = true;
   }
-  if (!isSure) found = await existing(found, folder);
+  if (!isSure) found = found.filter((path) => isThere(inFolder(folder, path)));
   return found.length > 0 ? found.sort() : [word.text];
 }
 
 /** As the system finds it: "a/.." is not the folder itself where "a" is a link. */
 export const inFolder = (folder: string, path: string): string => (path.startsWith('/') ? path : `${folder}/${path}`);
 
-async function existing(paths: readonly string[], folder: string): Promise<string[]> {
-  const found = await Promise.all(paths.map((path) => isThere(inFolder(folder, path))));
-  return paths.filter((_, at) => found[at]);
+/** Also a link that leads nowhere. */
+export function isThere(path: string): boolean {
+  try {
+    return lstatSync(path, { throwIfNoEntry: false }) !== undefined;
+  } catch {
+    return false;
+  }
 }
 
 /** The names in a path, with the slashes between them as parts of their own. */

@@ -60,7 +60,7 @@ export function matchFilePattern(
 /** Word by word from the start; what stands behind the pattern's last word doesn't matter. */
 export function matchCommandPattern(pattern: string, command: string): boolean {
   const wanted = pattern.trim().split(/\s+/);
-  const words = command.trim().split(/\s+/);
+  const words = command.trimStart().split(/\s+/, wanted.length).filter(Boolean);
   if (!wanted[0] || !words[0] || wanted.length > words.length) return false;
   return wanted.every((word, at) => fitsWord(word, words[at]!));
 }

@@ -121,7 +121,7 @@ test('an allow counts for a line only when it allows every part of it', () => {
     'npm test; rm x',
     'cd x && git push',
   ].map((command) => rules.evaluateCommand(command, 'linux')?.action ?? null);
-  expect(actions).toEqual(['allow', 'allow', 'ask', 'ask', 'ask', 'allow', null, null]);
+  expect(actions).toEqual(['allow', 'allow', 'ask', 'ask', 'ask', 'allow', null, 'ask']);
   expect(engine('command', rule('*', 'allow')).evaluateCommand('a; b > c')?.action).toBe('allow');
 });
 

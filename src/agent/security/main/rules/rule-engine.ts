@@ -2,6 +2,7 @@ import { homedir } from 'node:os';
 import { isRecord, recordOf, recordsOf } from '../../../../base/data/shared/objects';
 import type { RuleCategory, RulesData, SecurityLevel, SecurityRule } from '../../../../shell/bridge/shared/types';
 import type { FileOperation } from '../../shared/command-paths';
+import { commandsWithin, formsOf } from '../../shared/commands-within';
 import { type AccessLevel, OP_REQUIREMENTS } from '../../shared/path-denials';
 import { isWritten, parseShellLine } from '../../shared/shell-line';
 import type { AuditFields } from '../ledger/audit-log';
@@ -76,7 +77,7 @@ export class RuleEngine {
     return places;
   }
 
-  /** Asks and denials are for the line as it begins; an allow counts only when every part of it is allowed. */
+  /** Asks and denials hold for each command of a line, however it is written; an allow counts only when all are allowed. */
   evaluateCommand(command: string, platform: string = process.platform): RuleVerdict | null {
     const first = (text: string, isAllowed: () => boolean): SecurityRule | undefined =>
       this.data.command.rules.find(
@@ -85,7 +86,12 @@ export class RuleEngine {
       );
     const isEachAllowed = (): boolean =>
       partsOf(command, platform)?.every((part) => first(part, () => true)?.action === 'allow') ?? false;
-    return verdictOf(first(command, isEachAllowed));
+    const whole = first(command, isEachAllowed);
+    if (this.data.command.rules.length === 0 || whole?.action === 'deny') return verdictOf(whole);
+    const forms = new Set(commandsWithin(command, platform, process.env)?.flatMap(formsOf));
+    const found = [whole, ...[...forms].map((form) => first(form, () => true))];
+    const strictest = ['deny', 'ask'].map((action) => found.find((rule) => rule?.action === action));
+    return verdictOf(strictest.find(Boolean) ?? whole);
   }
 
   evaluateNetwork(urlOrHost: string): RuleVerdict | null {

@@ -1,0 +1,233 @@
+import { existsSync, statSync } from 'node:fs';
+import { resolve } from 'node:path';
+import { isPathInside } from '../../../../base/files/main/paths';
+import type { TargetPath } from '../../../tools/main/target-paths';
+import type { Refusal } from '../../../tools/shell/main/command-refusal';
+import { type FileOperation, namesWithin } from '../../shared/command-paths';
+import { type CommandWithin, commandsWithin } from '../../shared/commands-within';
+import { MOVING, nameSet } from '../../shared/program-words';
+import { hasOwnScript } from '../../shared/red-lines';
+import { secretIn } from '../../shared/secret-files';
+import { isWritten, type ShellWord } from '../../shared/shell-line';
+import { EXECUTES, STARTERS, type StartedProgram } from '../../shared/started-programs';
+import { type FileRights, type RuleAnswer, withOrigin } from '../file-rights';
+import { keepsLogin } from '../login-files';
+import { Findings, LineJudge } from '../reading/line-judge';
+import { shellOf } from '../reading/line-parts';
+import { hiddenBelow, isFolder, isNullDevice, type Sight } from '../reading/sight';
+import { filesFitting, hasWildcard } from '../reading/wildcards';
+import { withoutVariables } from '../reading/words';
+import { fileRefusal, hostRefusal } from '../rules/refusals';
+import { type Visit, visitOf } from './hosts';
+import { isPlainScript } from './plain-script';
+import { PASSES_ON, type Reach, reachOf, withoutDeeds } from './working-programs';
+
+const READS: readonly FileOperation[] = ['read'];
+/** What is moved is read where it comes from. */
+const MOVES: readonly FileOperation[] = ['read', 'delete'];
+const ALL: readonly FileOperation[] = ['read', 'write', 'delete'];
+/** What they say names no file. Whoever gets it from them is asked about. */
+const PRINTS = nameSet('echo printf');
+/** What only the shell can tell: variables and substitutions, sets of words, and other people's folders. */
+const UNCLEAR = /[$`]|\{\}|\{.*(?:,|\.\.).*\}|^~(?!\/|$)/;
+
+/** What lies on other machines. */
+const ADDRESS = /^(?!file:)[a-z][a-z\d+.-]+:\/\//i;
+
+/** A file that a command names as its target. */
+export interface ChangedPath extends TargetPath {
+  /** Maybe it is only read. */
+  isGuess: boolean;
+}
+
+/**
+ * What a line that does more than read could show, change or pass on. Whatever isn't understood counts as doing so with all
+ * that it could reach.
+ */
+export class LineReach {
+  /** Something is shown that the agent mustn't see, or could be. */
+  hides = false;
+  /** By a rule about a file or a host that the line names. */
+  refusal: Refusal | null = null;
+  /** What the user's rules say about the files and hosts that it names. */
+  readonly answers: RuleAnswer[] = [];
+  private readonly findings: Findings;
+  private readonly searched = new Map<string, boolean>();
+
+  constructor(
+    private readonly rights: FileRights,
+    private readonly sight: Sight,
+  ) {
+    this.findings = new Findings(sight, true);
+  }
+
+  judge(line: string, changed: readonly ChangedPath[]): this {
+    const commands = commandsWithin(line, this.sight.platform, this.sight.env, this.sight.workDir);
+    if (!commands) this.hides = true;
+    for (const { path, operation, isGuess } of changed) {
+      this.ask(path, [operation], !isGuess);
+      if (!isGuess && isFolder(path)) this.hides ||= this.holdsForbidden(path);
+    }
+    for (const [at, command] of (commands ?? []).entries()) this.command(command, commands![at - 1]);
+    return this;
+  }
+
+  private command(within: CommandWithin, before?: CommandWithin): void {
+    const { command, started, folders, isAnywhere } = within;
+    const inputs = command.words.filter(({ redirect = '' }) => /^\d*<>?$/.test(redirect));
+    for (const folder of folders.map((path) => this.rights.guard.resolveCommandPath(path))) {
+      if (folder === null) continue;
+      for (const input of inputs) this.named(input, folder, READS, 'given');
+      let source: StartedProgram | null | undefined = isAnywhere ? null : undefined;
+      for (const program of started) {
+        this.program(program, source, folder);
+        if (/^(?:find|fd|xargs|parallel)$/.test(program.name)) source = sourceOf(program, before);
+      }
+    }
+  }
+
+  /** `source`: finds the files whose names it gets besides; null for names that nobody can tell. */
+  private program(program: StartedProgram, source: StartedProgram | null | undefined, folder: string): void {
+    const { platform } = this.sight;
+    const { name } = program;
+    if (PRINTS.has(name)) return;
+    // What it runs is judged by itself. Alone, "{}" stands for the names that it gets.
+    const words = program.words.filter(({ text }) => !EXECUTES.test(text) && !(source && /^(?:\{\}|[;+])$/.test(text)));
+    const texts = words.map(({ text }) => text);
+    const reach = reachOf(name, texts, this.isOwn(program, folder));
+    const isUnclear = source === null || words.some(({ live }) => UNCLEAR.test(live));
+    const isOpened = reach === 'given' || reach === 'around';
+    if (source && isOpened) this.found(source, folder);
+    else if (source !== undefined) this.hides ||= this.holdsForbidden(folder);
+    const isReader = name === 'git' || shellOf(platform).readers.has(name);
+    if (reach === 'around' && isReader) {
+      this.reader(program, words, isUnclear, folder);
+      return;
+    }
+    this.visits(visitOf(name, texts, isUnclear));
+    const hasScript = hasOwnScript(program);
+    const isPlain = !hasScript || texts.every((text) => text.startsWith('-') || isPlainScript(text));
+    if (isUnclear && PASSES_ON.has(name)) this.hides = true;
+    if (!STARTERS.has(name) && (reach === 'around' || (reach === 'given' && (isUnclear || !isPlain))))
+      this.hides ||= this.holdsHidden(folder);
+    const operations = PASSES_ON.has(name) ? READS : MOVING.has(name) ? MOVES : ALL;
+    let place = folder;
+    for (const [at, word] of words.entries()) {
+      this.named(word, place, operations, reach);
+      if (name === 'tar' && /^(?:-C|--directory)$/.test(texts[at - 1] ?? '')) place = resolve(place, word.text);
+      if (!hasScript) continue;
+      for (const part of word.text.split(/[\s'"`()[\]{},;:=+<>|&]+/)) this.file(part, folder, operations, reach, false);
+    }
+  }
+
+  /** Whether a program belongs to the workspace. */
+  private isOwn({ program: { text } }: StartedProgram, folder: string): boolean {
+    const path = resolve(folder, text);
+    // To Windows, those of the folder need no path.
+    const isPath = /[\\/]/.test(text) || (this.sight.platform === 'win32' && existsSync(path));
+    return isPath && isPathInside(path, this.sight.workDir);
+  }
+
+  /** All that a search finds is opened, also behind links. */
+  private found({ words }: StartedProgram, folder: string): void {
+    const texts = words.map(({ text }) => text).filter((text) => !/^-[HLPE]$/.test(text));
+    const end = texts.findIndex((text) => /^[-(!]/.test(text));
+    const starts = texts.slice(0, end < 0 ? texts.length : end).map((text) => resolve(folder, text));
+    for (const start of starts.length > 0 ? starts : [folder]) this.hides ||= this.holdsHidden(start);
+  }
+
+  /** A program that may only read: then it is known what. */
+  private reader(program: StartedProgram, words: readonly ShellWord[], isUnclear: boolean, folder: string): void {
+    const plain = { words: [program.program, ...withoutDeeds(program.name, words)], end: '', depth: 0 };
+    if (!isUnclear && new LineJudge([plain], folder, this.findings).line() !== null) return;
+    this.hides = true;
+    for (const word of words) this.named(word, folder, READS, 'names');
+  }
+
+  private named(word: ShellWord, folder: string, operations: readonly FileOperation[], reach: Reach): void {
+    const { platform, homeDir } = this.sight;
+    if (isWritten(word) || isNullDevice(word.text, platform) || ADDRESS.test(word.text)) return;
+    this.file(word.text, folder, operations, reach, true);
+    const whole = hasWildcard(word) && platform !== 'win32' && withoutVariables(word, { homeDir, folder });
+    const fitting = whole ? (filesFitting(whole, folder) ?? ['.']) : [];
+    for (const text of [...fitting, ...namesWithin(word).map((name) => name.text)])
+      this.file(text, folder, operations, reach, false);
+  }
+
+  /** `isWhole`: it is surely this file that is meant. */
+  private file(
+    name: string,
+    folder: string,
+    operations: readonly FileOperation[],
+    reach: Reach,
+    isWhole: boolean,
+  ): void {
+    if (name === '' || name.startsWith('-')) return;
+    const isAbsolute = /^(?:[/\\~%]|[a-z]:)/i.test(name);
+    const path = this.rights.guard.resolveCommandPath(isAbsolute ? name : `${folder}/${name}`);
+    this.sight.msLeft();
+    const { allowed, canonicalPath = null } = path === null ? {} : this.rights.check(path, 'read');
+    // Nobody can tell what it is.
+    if (path === null || canonicalPath === null) return;
+    const isPlain = !/[\\/]/.test(name);
+    const kind = statSync(path, { throwIfNoEntry: false });
+    // A text may speak of a file.
+    if (!kind && (/\s/.test(name) || (isPlain && secretIn(path) === null))) return;
+    if (!allowed) this.hides ||= isPlain || secretIn(canonicalPath) !== null;
+    if (kind?.isDirectory()) this.folder(canonicalPath, reach);
+    else if (/^(?:given|around)$/.test(reach)) this.hides ||= keepsLogin(path) || keepsLogin(canonicalPath);
+    this.ask(canonicalPath, operations, isWhole);
+  }
+
+  /** `isSure`: one of these things happens to it. */
+  private ask(path: string, operations: readonly FileOperation[], isSure: boolean): void {
+    const answers = operations.map((operation) => this.rights.answerOn(path, operation));
+    if (isSure && answers.every((answer) => answer?.action === 'deny'))
+      this.refusal ??= fileRefusal(path, operations[0]!, answers[0]!);
+    this.answers.push(...answers.flatMap((answer) => answer ?? []));
+  }
+
+  private visits({ hosts, unread }: Visit): void {
+    const { rules } = this.rights;
+    if (!rules) return;
+    const hostRules = rules.getData().network.rules;
+    // One that can't be read may be any of those that a rule is about.
+    const restricting = hostRules.find(({ enabled, action }) => enabled && action !== 'allow');
+    if (unread === 'given' && restricting) this.answers.push({ action: 'ask', isPreset: false });
+    for (const host of unread ? [...hosts, '*'] : hosts) {
+      const verdict = rules.evaluateNetwork(host);
+      if (verdict?.action === 'deny' && host !== '*') this.refusal ??= hostRefusal('bash', host, verdict);
+      if (verdict) this.answers.push(withOrigin(verdict, rules, 'network'));
+    }
+  }
+
+  private folder(path: string, reach: Reach): void {
+    if (reach === 'names') return;
+    const isLeftAlone = reach === 'along' && isPathInside(path, this.sight.workDir);
+    this.hides ||= isLeftAlone ? this.holdsForbidden(path) : this.holdsHidden(path);
+  }
+
+  private holdsHidden(folder: string): boolean {
+    const known = this.searched.get(folder);
+    if (known !== undefined) return known;
+    const isHidden = !hiddenBelow(folder, { followsLinks: true }, this.sight).next().done;
+    this.searched.set(folder, isHidden);
+    return isHidden;
+  }
+
+  /** Whether one of the user's own rules is about something in it. */
+  private holdsForbidden(folder: string): boolean {
+    const isHiddenEntry = (path: string): boolean => this.rights.isForbidden(path, ALL, true);
+    const sight = { ...this.sight, isHiddenEntry, msLeft: () => this.sight.msLeft() };
+    return this.rights.hasOwnRestrictions && !hiddenBelow(folder, {}, sight).next().done;
+  }
+}
+
+/** The search from which a program gets its names as they are; null when they could come from anywhere. */
+function sourceOf(program: StartedProgram, before?: CommandWithin): StartedProgram | null {
+  const [name, ...texts] = [program.name, ...program.words.map(({ text }) => text)];
+  if (name === 'find') return texts.some((text) => /^-(?:f?printf|files0-from)$/.test(text)) ? null : program;
+  const isPlain = texts.every((text) => /^(?:-[0rt]+|-[nPL]?\d*|\d+|-I(?:\{\})?|\{\})$/.test(text));
+  const search = before?.command.end === '|' ? before.started.find((started) => started.name === 'find') : undefined;
+  return name === 'xargs' && isPlain && search ? sourceOf(search) : null;
+}
