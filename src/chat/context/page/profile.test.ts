@@ -2,7 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type ModelServer, startModelServer } from '../../../../e2e/servers/chat-model';
 import { Store } from '../../../shell/store/page/store';
 import type { AiConfig } from '../../../shell/store/shared/records';
-import { maybeUpdateDailyUserProfile, updateUserProfile } from './profile';
+import { maybeUpdateDailyUserProfile, postponeProfile, updateUserProfile } from './profile';
 
 vi.mock('../../models/page/model-fetch', () => ({ modelFetch: fetch }));
 
@@ -71,4 +71,29 @@ test('a failed call costs nothing but the attempt', async () => {
   expect(await refreshAt('07T09:00')).toBe(false);
   expect(server.requests).toHaveLength(1);
   warn.mockRestore();
+});
+
+test('a message of the user goes first: the profile is written behind the next reply', async () => {
+  server.answer({ silent: true });
+  const first = refreshAt('07T09:00');
+  await vi.waitFor(() => expect(server.requests).toHaveLength(1));
+  postponeProfile();
+  expect(await first).toBe(false);
+  server.answer({ text: [PROFILE] });
+  expect(await refreshAt('07T09:01')).toBe(true);
+});
+
+test('a profile that isn’t whole is none', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  server.answer({ lines: [`data: ${JSON.stringify({ choices: [{ delta: { content: PROFILE } }] })}\n`] });
+  expect(await refreshAt('07T09:00')).toBe(false);
+  expect(Store.load('aiUserProfile')).toBeUndefined();
+  warn.mockRestore();
+});
+
+test('one that came from an area that was switched off is written anew at once', async () => {
+  server.answer({ text: [PROFILE] });
+  expect(await refreshAt('07T09:00', { permissions: ['diary', 'tasks'] })).toBe(true);
+  expect(await refreshAt('07T09:05', { permissions: ['tasks'] })).toBe(true);
+  expect(String(server.requests[1]!.body.messages[0]?.content)).not.toContain(PROFILE);
 });

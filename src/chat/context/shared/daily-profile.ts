@@ -7,12 +7,14 @@ export const MAX_PROFILE = 1200; // characters
 const MIN_PROFILE = 40;
 const RETRY_PAUSE_MS = 6 * 3600 * 1000;
 
-/** Not yet done today, or not usable since the user has switched off what it came from, and not tried within the last hours. */
-export function isProfileDue(meta: AiUserProfileMeta, now: Date, isUsable = true): boolean {
+/** `isUsable`: the profile may go along. Whoever has failed to write one waits for some hours. */
+export function isProfileDue(meta: AiUserProfileMeta, now: Date, isUsable: boolean): boolean {
+  const { profileVersion, lastUpdatedDate, updatedAt = 0, lastAttemptDate, lastAttemptAt = 0 } = meta;
   const today = localDateStr(now);
-  if (meta.profileVersion !== PROFILE_VERSION) return true;
-  if (meta.lastUpdatedDate === today && isUsable) return false;
-  return meta.lastAttemptDate !== today || now.getTime() - (meta.lastAttemptAt ?? 0) >= RETRY_PAUSE_MS;
+  if (profileVersion !== PROFILE_VERSION) return true;
+  if (lastUpdatedDate === today && isUsable) return false;
+  const hasFailed = lastAttemptDate === today && lastAttemptAt > updatedAt;
+  return !hasFailed || now.getTime() - lastAttemptAt >= RETRY_PAUSE_MS;
 }
 
 export const PROFILE_PROMPT = `你是Lorwen的用户画像分析助手。请根据用户发来的本地记录摘要，直接写出一篇 500-1200 字的中文用户画像。
