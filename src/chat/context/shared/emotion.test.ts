@@ -23,6 +23,12 @@ test.each(Object.entries(MEANT).flatMap(([signal, texts]) => texts.split(/\s+/).
   },
 );
 
+test('no text holds it up', () => {
+  const from = performance.now();
+  for (const words of ['真的是', '我好', '累死我', '哭我']) detectEmotionSignal(`${words.repeat(10_000)}吗`);
+  expect(performance.now() - from).toBeLessThan(1000);
+});
+
 test('the log keeps the last 30 low moods', () => {
   const now = new Date('2026-03-07T23:30:00');
   const log = Array.from({ length: 30 }, (_, ts) => ({ ts, signal: 'sad' as const, date: '2026-03-01' }));
