@@ -46,10 +46,10 @@ test('settings are there before they can be changed, and a change keeps the othe
   });
   for (const [typed, stored] of [
     ['', 20],
-    ['abc', 20],
-    ['-3', 5],
-    ['12abc', 12],
-    ['1000', 500],
+    ['一百', 100],
+    ['12abc', 100],
+    ['1000', 100],
+    ['60轮', 60],
   ] as const) {
     await page.fill('#agent-max-turns', typed);
     await expect.poll(async () => (await config())?.maxTurns).toBe(stored);

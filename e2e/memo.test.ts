@@ -151,7 +151,7 @@ test('an edited diary takes its text along to another day, whatever is written t
   expect(await editorText(page)).toBe('晚上的雨');
   await page.fill('#diary-date', '2612-06-03');
   await page.click('#diary-save-btn');
-  await page.waitForSelector('.toast:has-text("日期写成了 2612 年")');
+  await page.waitForSelector('.field-word:has-text("日期写成了 2612 年")');
   await page.fill('#diary-date', '2025-06-03');
   await page.click('#diary-day-before');
   await page.click('#diary-save-btn');

@@ -45,7 +45,7 @@ test('a month of spending can be booked, read, changed and deleted with the keyb
 
   await page.clock.setSystemTime(new Date('2026-03-12T00:05:00'));
   await page.focus('#txn-amount');
-  await page.keyboard.type('1,2。5');
+  await page.keyboard.type('十二块5');
   await page.keyboard.press('Tab');
   await page.keyboard.type('夜宵');
   await page.keyboard.press('Enter');
@@ -124,6 +124,9 @@ test('body data are entered, charted, changed and planned for', async () => {
   await page.fill('#bs-weight', '70');
   await page.fill('#bs-body-fat', '.');
   await page.click('#bs-save-btn');
+  await page.getByText('没看懂，写成 22.5 这样就好').waitFor();
+  await page.fill('#bs-body-fat', '');
+  await page.click('#bs-save-btn');
   await page.locator('.bs-row >> nth=1').waitFor();
   // It comes in with a movement.
   await expect.poll(() => text('.bs-row >> nth=0')).toMatch(/8月14日 周五\s+体重 70kg · BMI 22.9/);
@@ -143,10 +146,10 @@ test('body data are entered, charted, changed and planned for', async () => {
 
   await page.fill('#bs-weight', '72');
   await page.focus('#bs-date');
-  await page.keyboard.type('26/12/31');
+  await page.keyboard.type('2月30日');
   await page.keyboard.press('Enter');
-  await page.getByText('日期写成了 2612 年').waitFor();
-  await page.fill('#bs-date', '2026-08-10');
+  await page.getByText('没看懂是哪一天').waitFor();
+  await page.fill('#bs-date', '2026/8/10');
   await page.keyboard.press('Enter');
   await page.locator('.bs-row', { hasText: '8月10日' }).waitFor();
   expect(await page.inputValue('#bs-date')).toBe('2026-08-14');
@@ -173,7 +176,7 @@ test('a goal is added, moved by its daily share, celebrated and deleted', async 
   const { page } = app;
   await page.evaluate(() => window.Router?.navigateTo('study'));
   await page.fill('#goal-title', '<i>三体</i>');
-  await page.fill('#goal-total', '1,2');
+  await page.fill('#goal-total', '十二章');
   await page.fill('#goal-deadline', '2026-03-14');
   await page.fill('#goal-unit', '章');
   await page.dblclick('#add-goal');

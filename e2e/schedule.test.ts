@@ -74,12 +74,7 @@ test('a job is made from a template, changed without losing what the form does n
   await page.click('#cron-modal button:text-is("单次")');
   await page.fill('#cron-date', '2612-03-31');
   await page.click('#cron-save');
-  await page.waitForSelector('.toast:has-text("日期写成了 2612 年")');
-  // A date with one part missing keeps the others, while the user puts it right.
-  await page.fill('#cron-date', '2026-03-31');
-  await page.focus('#cron-date');
-  await page.keyboard.press('Delete');
-  expect(await page.locator('#cron-date').evaluate((field: HTMLInputElement) => field.validity.badInput)).toBe(true);
+  await page.waitForSelector('.field-word:has-text("日期写成了 2612 年")');
   // What was chosen for a job that was given up doesn't stay for the next one.
   await page.click('#cron-modal button:text-is("间隔")');
   for (const unit of ['60', '1']) await page.selectOption('#cron-modal [aria-label="单位"]', unit);

@@ -32,15 +32,18 @@ test('settings are kept as they change, beside what others change in the same re
   await expect.poll(() => stored('userName')).toBe('小满');
 
   await open('profile');
-  await page.fill('#settings-birthday-month', '');
-  await page.locator('#settings-birthday-month').pressSequentially('x13');
+  await page.fill('#settings-birthday-month', '十二月');
   await page.fill('#settings-birth-year', '2099');
   await page.click('text=夜猫子');
-  expect(await page.inputValue('#settings-birthday-month')).toBe('12');
+  await page.getByText('2099年 好像不对').waitFor();
+  await page.fill('#settings-birth-year', '1998');
+  await page.click('text=夜猫子');
+  await page.fill('#settings-birthday-month', '13');
+  await page.click('text=夜猫子');
   await keeps('userData', {
     mbti: 'INTJ',
     birthday: '12-8',
-    birthYear: 2026,
+    birthYear: 1998,
     chronotype: 'night',
     signature: '慢慢来',
   });

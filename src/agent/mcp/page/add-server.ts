@@ -1,6 +1,6 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
-import { numericFilter } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
+import { holdsUnread } from '../../../base/dom/page/read-fields';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import type { McpServerInput } from '../../../shell/bridge/shared/types/agent';
 import { type Say, setStatus } from '../../../shell/settings/page/status-line';
@@ -25,7 +25,6 @@ export function initServerForm(): void {
   onClick('mcp-server-cancel', close);
   onClick('mcp-server-save', save);
   for (const name of FIELDS) onEnter(field(name), save);
-  numericFilter(field('timeout'), false);
 }
 
 function close(): void {
@@ -48,6 +47,7 @@ function read(): McpServerInput {
 const save = (): unknown => whileBusy(byId('mcp-server-save')!, add);
 
 async function add(): Promise<void> {
+  if (holdsUnread(form())) return;
   const request = bridge!.ipc.invoke('mcp-server-add', read());
   if (await reportChange(request, say, { done: '', failed: '添加失败' })) close();
 }

@@ -35,7 +35,9 @@ export async function renderFactMemory(): Promise<void> {
 }
 
 export async function searchFactMemory(): Promise<void> {
-  const tags = field('tags').value.split(/\s+/).filter(Boolean);
+  const tags = field('tags')
+    .value.split(/[\s,，、;；]+/)
+    .filter(Boolean);
   const filter = { query: field('query').value.trim(), tags };
   await load(filter, { waiting: '搜索中…', failed: '搜索失败', nothing: note('没有匹配的事实') });
 }

@@ -1,13 +1,12 @@
 import { html, render } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import { byId } from '../../../base/dom/page/elements';
+import { holdsUnread } from '../../../base/dom/page/read-fields';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import type { CronJobInput } from '../../../shell/bridge/shared/types';
 import type { CronJob } from '../../../shell/store/shared/records';
 import { whileBusy } from '../../../shell/ui/page/busy';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { showAlert } from '../../../shell/ui/page/dialogs';
-import { refuseFarDay } from '../../../shell/ui/page/far-day';
 import { showToast } from '../../../shell/ui/page/toast';
 import { compileSchedule, parseSpecToSchedule, type Schedule, WEEKDAY_NAMES } from '../shared/cron-format';
 import { failureOf } from './failure-of';
@@ -120,7 +119,7 @@ function show(): void {
 const timeField = () =>
   html`<div class="field">
     <label for="cron-time">时间</label>
-    <input id="cron-time" class="input" type="time" .value=${live(form.time)} @input=${typed('time')} />
+    <input id="cron-time" class="input" type="text" data-holds="time" autocomplete="off" .value=${live(form.time)} @input=${typed('time')} />
   </div>`;
 
 /** Buttons of which any number can be pressed. */
@@ -157,14 +156,14 @@ function when() {
           ${upTo(12).map((value) => html`<option ?selected=${value === month}>${value}</option>`)}
         </select>
         月
-        <input class="input" type="number" min="1" max="31" aria-label="日" .value=${live(day)} @input=${typed('day')} />
+        <input class="input" type="text" data-holds="whole" data-unit="日" min="1" max="31" inputmode="numeric" autocomplete="off" aria-label="日" .value=${live(day)} @input=${typed('day')} />
         日
       </div>
       ${timeField()}`;
   if (mode === 'interval')
     return html`<div class="cron-line">
       每
-      <input class="input" type="number" min="1" aria-label="间隔" .value=${live(intervalNum)} @input=${typed('intervalNum')} />
+      <input class="input" type="text" data-holds=${intervalUnit === '60' ? 'number' : 'whole'} data-unit=${intervalUnit === '60' ? '小时' : '分钟'} min="1" inputmode="numeric" autocomplete="off" aria-label="间隔" .value=${live(intervalNum)} @input=${typed('intervalNum')} />
       <select class="input" aria-label="单位" .value=${intervalUnit} @change=${typed('intervalUnit')}>
         <option value="1">分钟</option>
         <option value="60">小时</option>
@@ -174,7 +173,7 @@ function when() {
   if (mode === 'once')
     return html`<div class="field">
         <label for="cron-date">日期</label>
-        <input id="cron-date" class="input" type="date" .value=${live(date)} @input=${typed('date')} @change=${typed('date')} />
+        <input id="cron-date" class="input" type="text" data-holds="date" autocomplete="off" .value=${live(date)} @input=${typed('date')} @change=${typed('date')} />
       </div>
       ${timeField()}`;
   return html`<div class="field">
@@ -219,8 +218,7 @@ function jobOfForm(): CronJobInput | string {
 
 async function save(): Promise<void> {
   const { job, onSaved } = options;
-  const day = byId('cron-date', HTMLInputElement);
-  if (day && refuseFarDay(day)) return;
+  if (holdsUnread(dialog.element)) return;
   const input = jobOfForm();
   if (typeof input === 'string') return showAlert(input);
   const failure = await failureOf(bridge!.ipc.invoke('cron-upsert', input));

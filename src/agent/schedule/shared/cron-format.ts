@@ -1,5 +1,5 @@
 import { localDateStr, localTimeStr } from '../../../base/data/shared/dates';
-import { twoDigits } from '../../../base/data/shared/numbers';
+import { roundTo, twoDigits } from '../../../base/data/shared/numbers';
 import type { CronJob } from '../../../shell/store/shared/records';
 import { MAX_INTERVAL } from './job-check';
 
@@ -35,8 +35,10 @@ function parseTime(time = ''): { h: number; m: number } | null {
 
 /** Sorted, each once; null when one of them is out of range, or there is none. */
 function numbers(list: readonly string[] = [], min: number, max: number): number[] | null {
-  const values = [...new Set(list.map((text) => Number.parseInt(text, 10)))].sort((a, b) => a - b);
-  return values.length > 0 && values.every((value) => value >= min && value <= max) ? values : null;
+  const values = [...new Set(list.map(Number))].sort((a, b) => a - b);
+  return values.length > 0 && values.every((value) => Number.isInteger(value) && value >= min && value <= max)
+    ? values
+    : null;
 }
 
 const fieldNumbers = (field: string, min: number, max: number): number[] | null =>
@@ -76,9 +78,9 @@ export function compileSchedule(schedule: FriendlySchedule): Compiled {
 }
 
 function compileInterval({ intervalNum = '', intervalUnit }: FriendlySchedule): Compiled {
-  const count = Number.parseInt(intervalNum, 10);
-  if (!(count > 0)) return { ok: false, error: '间隔数值必须是正整数' };
-  const minutes = count * (intervalUnit === '60' ? 60 : 1);
+  // 1.1 times 60 would be 66.00000000000001.
+  const minutes = roundTo(Number(intervalNum) * (intervalUnit === '60' ? 60 : 1), 6);
+  if (!(minutes > 0 && Number.isInteger(minutes))) return { ok: false, error: '间隔数值必须是正整数' };
   if (minutes > MAX_INTERVAL) return { ok: false, error: '间隔不能超过 30 天' };
   return { ok: true, type: 'every', spec: String(minutes) };
 }

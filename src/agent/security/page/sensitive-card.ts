@@ -1,5 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { errorMessage } from '../../../base/data/shared/objects';
+import { wordsIn } from '../../../base/data/shared/text';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
 import type { SensitiveRule } from '../../../shell/bridge/shared/types';
@@ -67,7 +68,6 @@ async function addRule(): Promise<void> {
   const [name, value] = [field('rule-name').value.trim(), field('rule-value').value.trim()];
   if (!name || !value) return void showAlert('规则名与内容必填');
   const isKeyword = field('rule-kind').value === 'keyword';
-  const words = value.split(/[,，]/).map((word) => word.trim());
   try {
     await request('security:sensitive-save-rule', {
       id: `sr-${Date.now().toString(36)}`,
@@ -76,7 +76,7 @@ async function addRule(): Promise<void> {
       decision: field('rule-decision').value as SensitiveRule['decision'],
       enabled: true,
       source: 'user',
-      ...(isKeyword ? { keywords: words.filter(Boolean) } : { pattern: value }),
+      ...(isKeyword ? { keywords: wordsIn(value) } : { pattern: value }),
     });
     field('rule-name').value = field('rule-value').value = '';
     changed.emit('sensitive');

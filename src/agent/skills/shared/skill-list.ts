@@ -1,13 +1,13 @@
-import { trimmed } from '../../../base/data/shared/text';
+import { trimmed, wordsIn } from '../../../base/data/shared/text';
 import type { SkillRecord } from '../../../shell/bridge/shared/types';
 
 export const CATEGORIES = ['全部', '写作', '设计', '工具', '资讯', '代码'] as const;
 export type Category = (typeof CATEGORIES)[number];
 
-/** A list, or one text with commas. */
+/** A list, or one text as it is typed. */
 export function tagsOf(tags: unknown): string[] {
-  const list = typeof tags === 'string' ? tags.split(/[,，]/) : Array.isArray(tags) ? tags : [];
-  return list.map((tag) => trimmed(String(tag))).filter(Boolean);
+  if (typeof tags === 'string') return wordsIn(tags);
+  return Array.isArray(tags) ? tags.map((tag) => trimmed(String(tag))).filter(Boolean) : [];
 }
 
 /** `search` in the name, the description or a tag, whatever its letter case. */

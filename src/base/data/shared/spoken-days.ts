@@ -326,6 +326,7 @@ export function spokenDay(text: string, calendar: Calendar): string | null {
   const said = withPlainSigns(text)
     .trim()
     .replace(/^(\d{4}) (\d{1,2}) (\d{1,2})$|^(\d{4})(\d{2})(\d{2})$/, '$1$4-$2$5-$3$6')
+    .replace(/^(\d{2})([-/. ])(\d{1,2})\2(\d{1,2})$/, '20$1-$3-$4')
     .replace(/^(\d{1,2})[-/. ](\d{1,2})$/, '$1月$2日');
   const [days] = spokenDays(said, calendar);
   return days?.length === said.length && days.from === days.to ? days.from : null;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { isHexColor } from './colors';
-import { compareText, cutText, startedEnd, trimmed } from './text';
+import { compareText, cutText, startedEnd, trimmed, wordsIn } from './text';
 
 test.each([
   [['#abc', '#A1b2C3', '#abcd', 'abc', '#abc;', 7, null].filter(isHexColor).join(), '#abc,#A1b2C3'],
@@ -17,6 +17,10 @@ test.each([
   [startedEnd('t', '<think>'), 0],
   [['b', 'a', 'B', '10', '9'].sort(compareText).join(), '10,9,B,a,b'],
   [compareText('a', 'a'), 0],
+  [
+    wordsIn('张三、李四,王五 赵六；New York，Ann 梧桐路 12号').join('|'),
+    '张三|李四|王五|赵六|New York|Ann|梧桐路 12号',
+  ],
 ])('%j', (result, expected) => {
   expect(result).toBe(expected);
 });

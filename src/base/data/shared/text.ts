@@ -37,3 +37,10 @@ export function startedEnd(text: string, marker: string): number {
 export const escapeRegex = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
 
 export const holdsChinese = (text: string): boolean => /\p{Script=Han}/u.test(text);
+
+/** The words of a typed list, whichever sign stands between them. "New York" is one, "张三 李四" are two. */
+export const wordsIn = (text: string): string[] =>
+  text
+    .split(/[,，、;；\n]|(?<=\p{Script=Han})\s+(?=\p{L})|(?<=\p{L})\s+(?=\p{Script=Han})/u)
+    .map(trimmed)
+    .filter(Boolean);

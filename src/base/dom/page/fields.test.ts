@@ -1,25 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest';
 import { el } from './elements';
-import { clearedWhen, keepAddressesPlain, numericFilter, TodayField } from './fields';
-
-test.each([
-  ['12.3.4', true, '12.34'],
-  ['¥1,200', true, '1200'],
-  ['１2。5', true, '12.5'],
-  ['3.5', false, '35'],
-  ['.', true, '.'],
-  ['1.5万', true, '15000'],
-  ['万', true, ''],
-])('typing %s (decimals: %s) leaves %s', (typed, decimals, left) => {
-  const field = document.createElement('input');
-  numericFilter(field, decimals);
-  field.value = typed;
-  field.dispatchEvent(new InputEvent('input', { isComposing: true }));
-  expect(field.value).toBe(typed);
-  field.dispatchEvent(new CompositionEvent('compositionend'));
-  expect(field.value).toBe(left);
-});
+import { clearedWhen, keepAddressesPlain, TodayField } from './fields';
 
 test.each([
   ['https：／／relay。test：8443／v1', 'https://relay.test:8443/v1'],

@@ -1,23 +1,5 @@
 import { localDateStr } from '../../data/shared/dates';
-import { readNumber } from '../../data/shared/numbers';
 import { plainAddress } from '../../net/shared/addresses';
-
-const FULL_WIDTH = /[０-９．。]/g;
-
-/**
- * ASCII digits and, with `decimals`, the first point. What a Chinese input method writes for them counts, too, and "3万" is
- * 30000.
- */
-function numericText(typed: string, decimals: boolean): string {
-  const counted = /[千万kw]$/i.test(typed) ? readNumber(typed) : null;
-  const ascii = String(counted ?? typed).replace(FULL_WIDTH, (character) =>
-    character === '。' ? '.' : String.fromCharCode(character.charCodeAt(0) - 0xfee0),
-  );
-  if (!decimals) return ascii.replace(/[^0-9]/g, '');
-  const kept = ascii.replace(/[^0-9.]/g, '');
-  const point = kept.indexOf('.');
-  return point < 0 ? kept : kept.slice(0, point + 1) + kept.slice(point + 1).replaceAll('.', '');
-}
 
 /** Runs `act` at every change of a field's text. While an input method composes, the field holds its raw letters. */
 export function onTyped(field: HTMLElement, act: () => void): void {
@@ -25,18 +7,6 @@ export function onTyped(field: HTMLElement, act: () => void): void {
     if (!(event as InputEvent).isComposing) act();
   });
   field.addEventListener('compositionend', () => act());
-}
-
-/** Keeps a text field numeric. A number field would switch the user's input method off. */
-export function numericFilter(field: HTMLInputElement | null, decimals: boolean): void {
-  if (!field) return;
-  onTyped(field, () => {
-    const text = numericText(field.value, decimals);
-    if (text === field.value) return;
-    const caret = numericText(field.value.slice(0, field.selectionStart ?? undefined), decimals).length;
-    field.value = text;
-    field.setSelectionRange(caret, caret);
-  });
 }
 
 /** In all fields for addresses, before anybody reads them. */
@@ -78,7 +48,8 @@ export class TodayField {
 
 export type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 
-const takesText = (field: Field): boolean => field instanceof HTMLTextAreaElement || field.type === 'text';
+const takesText = (field: Field): boolean =>
+  field instanceof HTMLTextAreaElement || (field.type === 'text' && !field.dataset.holds);
 
 /** Leads the user to the first field that is still empty. false: none is. */
 export function focusEmpty(...fields: Field[]): boolean {

@@ -1,21 +1,48 @@
 import { readTime } from '../../data/shared/clock-times';
+import { isDay, localDateStr } from '../../data/shared/dates';
 import { QUANTITIES, type Reading, readQuantity } from '../../data/shared/quantities';
-import { el } from './elements';
+import { spokenDay } from '../../data/shared/spoken-days';
+import { byId, el } from './elements';
 
 /** The names of `data-holds`. */
-export type Holds = keyof typeof QUANTITIES | 'time';
+export type Holds = keyof typeof QUANTITIES | 'date' | 'time' | 'words';
 
 const FIELDS = 'input[data-holds]';
+/** Typed into since it was last read. */
+const TYPED = 'data-typed';
+/** What a page fills in itself is no mistake of the user. */
+const PLAIN = /^(?:[\d.]+|\d{4}-\d{2}-\d{2}|\d{2}:\d{2})$/;
 
 /** The words below the fields whose text isn't understood. */
 const words = new WeakMap<HTMLInputElement, HTMLElement>();
-/** Typed into since they were last read. What a page has filled in itself is no mistake of the user. */
-const typedInto = new WeakSet<HTMLInputElement>();
 let count = 0;
 
+const FAR_YEARS = 100;
+
+/** null also for a day that the field doesn't take. */
+function dayIn({ value, min, max, dataset }: HTMLInputElement): string | null {
+  const today = localDateStr();
+  const day = isDay(value) ? value : spokenDay(value, { today, leans: dataset.leans === 'past' ? 'past' : 'future' });
+  return day && (!min || day >= min) && (!max || day <= max) ? day : null;
+}
+
+function readDay(field: HTMLInputElement): Reading<string> {
+  const value = dayIn(field);
+  if (!value) return { problem: '没看懂是哪一天，写成 1月5日 这样就好' };
+  const year = Number(value.slice(0, 4));
+  const isFar = Math.abs(year - new Date().getFullYear()) > FAR_YEARS;
+  return isFar ? { problem: `日期写成了 ${year} 年，再看一眼？` } : { value };
+}
+
+/** Where the unit is typed into a field of its own. */
+const unitFieldOf = ({ dataset }: HTMLInputElement): HTMLInputElement | null =>
+  dataset.unitField ? byId(dataset.unitField, HTMLInputElement) : null;
+
 function readingOf(field: HTMLInputElement): Reading<string | number> {
-  const { holds, unit } = field.dataset;
+  const { holds, unit = unitFieldOf(field)?.value.trim() } = field.dataset;
+  if (holds === 'date') return readDay(field);
   if (holds === 'time') return readTime(field.value);
+  if (holds === 'words') return { value: field.value };
   const { min, max } = field;
   return readQuantity(field.value, {
     ...QUANTITIES[holds as keyof typeof QUANTITIES],
@@ -56,7 +83,9 @@ const tell = (field: HTMLInputElement, events: readonly string[]): void => {
 
 /** Reads what was typed and writes it as the page's own code reads it: "12块5" as 12.5. false: it isn't understood. */
 function settle(field: HTMLInputElement, events: readonly string[]): boolean {
-  if (!typedInto.has(field)) return true;
+  if (!field.hasAttribute(TYPED) && (!field.value || PLAIN.test(field.value))) return true;
+  // "3万" are 3 of a goal in 万字: until that is known it means nothing yet.
+  if (unitFieldOf(field)?.value.trim() === '') return true;
   const isEmpty = !field.value.trim();
   const { value, problem } = isEmpty ? { value: '' } : readingOf(field);
   if (problem !== undefined) {
@@ -64,11 +93,11 @@ function settle(field: HTMLInputElement, events: readonly string[]): boolean {
     return false;
   }
   takeBack(field);
-  typedInto.delete(field);
+  field.removeAttribute(TYPED);
   if (String(value) === field.value) return true;
   field.value = String(value);
   tell(field, events);
-  typedInto.delete(field);
+  field.removeAttribute(TYPED);
   return true;
 }
 
@@ -85,17 +114,40 @@ export function holdsUnread(...forms: readonly (HTMLElement | null)[]): boolean 
   return unread.length > 0;
 }
 
-/** The number in a field that has been read; null for an empty one. */
+/**
+ * What a field's text means, for who saves while it is still being typed. null: it isn't understood, so what is stored
+ * stays. The field keeps its text.
+ */
+export function meaningOf(field: HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement): string | null {
+  if (!isReadField(field) || !field.hasAttribute(TYPED) || !field.value.trim()) return field.value;
+  const { value } = readingOf(field);
+  return value === undefined ? null : String(value);
+}
+
+/** The number in a field; null for an empty one. */
 export function numberOf(field: HTMLInputElement): number | null {
-  const text = field.value.trim();
-  return text && Number.isFinite(Number(text)) ? Number(text) : null;
+  const meaning = meaningOf(field)?.trim();
+  return meaning && Number.isFinite(Number(meaning)) ? Number(meaning) : null;
+}
+
+/** A field of one line would join the lines, and "张三" and "李四" would become one name. */
+function pasteList(field: HTMLInputElement, event: ClipboardEvent): void {
+  const lines =
+    event.clipboardData
+      ?.getData('text/plain')
+      .trim()
+      .split(/\s*\n\s*/) ?? [];
+  if (lines.length < 2) return;
+  event.preventDefault();
+  field.setRangeText(lines.join('、'), field.selectionStart ?? 0, field.selectionEnd ?? 0, 'end');
+  tell(field, ['input']);
 }
 
 const isReadField = (target: EventTarget | null): target is HTMLInputElement =>
   target instanceof HTMLInputElement && target.matches(FIELDS);
 
 /** A day or a time that is whole as it stands there, as from a picker: nobody has to leave the field first. */
-const WHOLE = /^(?:\d{4}-\d{2}-\d{2}|\d{2}:\d{2})$/;
+const WHOLE = /^(?:\d{4}-\d{2}-\d{2}|\d{8}|\d{2}:\d{2})$/;
 
 /**
  * For the fields of all pages that say what they hold. Such a field keeps what is typed. It is read once, when it is left
@@ -106,10 +158,12 @@ export function readFieldsWhenLeft(): void {
     document.addEventListener(type, (event) => isReadField(event.target) && act(event.target, event), { capture });
 
   listen('input', (field) => {
-    typedInto.add(field);
+    field.setAttribute(TYPED, '');
     takeBack(field);
   });
-  const isWhole = (field: HTMLInputElement, event: Event): boolean => event.isTrusted && WHOLE.test(field.value);
+  const isWhole = ({ dataset, value }: HTMLInputElement, event: Event): boolean =>
+    event.isTrusted && /date|time/.test(dataset.holds!) && WHOLE.test(value);
   listen('input', (field, event) => isWhole(field, event) && tell(field, ['change']), false);
+  listen('paste', (field, event) => field.dataset.holds === 'words' && pasteList(field, event as ClipboardEvent));
   listen('change', (field, event) => settle(field, ['input']) || event.stopImmediatePropagation());
 }

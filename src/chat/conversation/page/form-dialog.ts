@@ -1,6 +1,6 @@
 import { html, render, type TemplateResult } from 'lit-html';
+import { holdsUnread } from '../../../base/dom/page/read-fields';
 import { Dialog } from '../../../shell/ui/page/dialog';
-import { refuseFarDay } from '../../../shell/ui/page/far-day';
 
 const dialog = new Dialog('ai-dialog-overlay');
 
@@ -17,7 +17,7 @@ export function showFormDialog({ title, body, onConfirm }: FormDialog): void {
   form.onsubmit = (event) => {
     event.preventDefault();
     // Enter, pressed twice.
-    if (dialog.isLeaving || [...form.querySelectorAll<HTMLInputElement>('[type=date]')].some(refuseFarDay)) return;
+    if (dialog.isLeaving || holdsUnread(form)) return;
     void dialog.closeWhen(onConfirm(Object.fromEntries(new FormData(form)) as Record<string, string>));
   };
   // A new key: fields that the user changed last time start over.

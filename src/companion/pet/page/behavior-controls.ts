@@ -98,7 +98,7 @@ export function bindBehaviorControls(): void {
   for (const id of ['settings-pet-dnd-start', 'settings-pet-dnd-end']) {
     onChange(id, saveQuietHours);
     // One that was emptied has changed nothing.
-    box(id).addEventListener('blur', fillSettingsCard);
+    box(id).addEventListener('blur', () => box(id).value || fillSettingsCard());
   }
   onChange('settings-pet-sleep', ({ value }) => saveBehavior({ sleepAfter: value as PetBehavior['sleepAfter'] }));
 }

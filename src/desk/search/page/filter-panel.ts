@@ -1,4 +1,5 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
+import { holdsUnread } from '../../../base/dom/page/read-fields';
 import type { SearchFilterState } from '../shared/kinds';
 
 const NO_LIMITS = { start: '', end: '', taskStatus: 'all', taskPriority: '', financeType: '' } as const;
@@ -25,6 +26,7 @@ export function showFilter(): void {
 
 export function bindFilterEvents(search: () => void): void {
   onClick('search-apply-filter', () => {
+    if (holdsUnread(byId('search-filter-container'))) return;
     Object.assign(filter, Object.fromEntries(names.map((name) => [name, fieldOf(name).value])));
     search();
   });

@@ -1,7 +1,6 @@
-import { readNumber } from '../../../base/data/shared/numbers';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
-import { numericFilter } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
+import { holdsUnread, numberOf } from '../../../base/dom/page/read-fields';
 import { modules } from '../../../shell/modules/page/modules';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
@@ -53,8 +52,9 @@ export function bindBudget(): void {
     renderBudgetStatus(shownMonth);
   };
   const save = async (): Promise<void> => {
+    if (holdsUnread(input)) return;
     const typed = input.value;
-    const amount = readNumber(typed) ?? 0;
+    const amount = numberOf(input) ?? 0;
     if (await saveBudget(thisMonth(), amount)) showToast(amount > 0 ? '预算已保存' : '预算已清除', 'success');
     else input.value = typed;
   };
@@ -64,7 +64,6 @@ export function bindBudget(): void {
   onNewDay(() => {
     if (shownMonth !== thisMonth()) show();
   });
-  numericFilter(input, true);
   onEnter(input, () => void save());
   onClick('budget-save-btn', () => void save());
 }

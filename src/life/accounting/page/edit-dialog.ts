@@ -1,10 +1,9 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
-import { focusEmpty, numericFilter } from '../../../base/dom/page/fields';
+import { focusEmpty } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import { keeping } from '../../../shell/store/page/keep';
 import type { TransactionRecord } from '../../../shell/store/shared/records';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
-import { refuseFarDay } from '../../../shell/ui/page/far-day';
 import { RecordForm } from '../../../shell/ui/page/record-form';
 import { showToast } from '../../../shell/ui/page/toast';
 import type { TransactionType } from '../shared/categories';
@@ -58,7 +57,6 @@ export async function openEditModal(id: string): Promise<void> {
 
 async function save(): Promise<void> {
   if (focusEmpty(...['category', 'amount', 'date'].map(field))) return showToast('请填写完整信息', 'warning');
-  if (refuseFarDay(field('date'))) return;
   await form.save(({ id, record, changes }) => {
     const { type, category, amount, date, note = '' } = { ...record!, ...changes };
     const saved = updateTransaction(id, type, category, amount, date, note);
@@ -77,7 +75,6 @@ async function remove(): Promise<void> {
 
 export function bindEditDialog(): void {
   choice = new TypeChoice('edit-txn-types', 'edit-txn-category');
-  numericFilter(field('amount'), true);
   for (const name of ['amount', 'date', 'note']) onEnter(field(name), () => void save());
   onClick('edit-txn-save', () => void save());
   onClick('edit-txn-delete', () => void remove());

@@ -1,9 +1,9 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
-import { clearedWhen, focusEmpty, numericFilter, TodayField } from '../../../base/dom/page/fields';
+import { clearedWhen, focusEmpty, TodayField } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
+import { holdsUnread } from '../../../base/dom/page/read-fields';
 import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
-import { refuseFarDay } from '../../../shell/ui/page/far-day';
 import { showToast } from '../../../shell/ui/page/toast';
 import { TypeChoice } from './category-options';
 import { showNewest } from './transaction-list';
@@ -21,7 +21,7 @@ export function bindEntryBar(): TodayField {
     date.update();
     const category = byId('txn-category', HTMLSelectElement)!;
     if (focusEmpty(category, amount, dateField)) return showToast('请填写完整信息', 'warning');
-    if (refuseFarDay(dateField)) return;
+    if (holdsUnread(amount, dateField)) return;
     const { answer, kept } = keeping(() =>
       addTransaction(choice.type, category.value, amount.value, dateField.value, note.value),
     );
@@ -38,7 +38,6 @@ export function bindEntryBar(): TodayField {
 
   choice.choose('expense');
   Store.on('customCategories', () => choice.refill());
-  numericFilter(amount, true);
   onClick('add-transaction', book);
   for (const field of [amount, note, dateField]) onEnter(field, () => void book());
   return date;

@@ -1,7 +1,7 @@
 import { attempt } from '../../../base/data/shared/attempt';
 import { localDateStr } from '../../../base/data/shared/dates';
 import { timedId } from '../../../base/data/shared/ids';
-import { readNumber } from '../../../base/data/shared/numbers';
+import { readQuantity } from '../../../base/data/shared/quantities';
 import { followUp, modules } from '../../../shell/modules/page/modules';
 import { discard } from '../../../shell/recycle/page/trash';
 import { keep } from '../../../shell/store/page/keep';
@@ -43,8 +43,7 @@ export function findTransactionByDedupKey(dedupKey: string): TransactionRecord |
 }
 
 function readAmount(amount: unknown): number | null {
-  const number = readNumber(amount);
-  return number !== null && number > 0 ? number : null;
+  return readQuantity(amount, { unit: '元' }).value || null;
 }
 
 /** False: refused. */

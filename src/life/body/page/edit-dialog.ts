@@ -3,10 +3,9 @@ import { onEnter } from '../../../base/dom/page/keys';
 import { keeping } from '../../../shell/store/page/keep';
 import type { BodyRecord } from '../../../shell/store/shared/records';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
-import { refuseFarDay } from '../../../shell/ui/page/far-day';
 import { type Edit, plainFields, RecordForm } from '../../../shell/ui/page/record-form';
 import { showToast } from '../../../shell/ui/page/toast';
-import { fieldOf, filterMeasures, measuresIn, textsOf } from './fields';
+import { fieldOf, measuresIn, textsOf } from './fields';
 import { deleteBodyRecord, editBodyRecord, loadBodyStats } from './records';
 
 const FIELDS = ['date', 'weight', 'body-fat', 'muscle', 'waist', 'height', 'note'] as const;
@@ -50,11 +49,10 @@ function store({ id, changes }: Edit<BodyRecord, Texts>): boolean {
 }
 
 async function save(): Promise<void> {
-  if (!refuseFarDay(fieldOf('bs-edit', 'date'))) await form.save(store, '已保存');
+  await form.save(store, '已保存');
 }
 
 export function bindEditDialog(): void {
-  filterMeasures('bs-edit');
   for (const name of FIELDS) onEnter(fieldOf('bs-edit', name), () => void save());
   onClick('bs-edit-save', () => void save());
   onClick('bs-edit-delete', () => void confirmDeletion(form.id));

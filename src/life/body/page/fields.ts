@@ -1,5 +1,4 @@
 import { byId } from '../../../base/dom/page/elements';
-import { numericFilter } from '../../../base/dom/page/fields';
 import type { Measure, Measurements } from '../shared/body';
 
 /** The forms for one day's measurements: quick entry and edit dialog. */
@@ -25,11 +24,3 @@ export function measuresIn(texts: Partial<MeasureTexts>): Measurements {
 
 export const textsOf = (values: Measurements): MeasureTexts =>
   Object.fromEntries(FIELDS.map(([measure, name]) => [name, String(values[measure] ?? '')])) as MeasureTexts;
-
-export function measureFields(form: FormName): HTMLInputElement[] {
-  return FIELDS.map(([, name]) => fieldOf(form, name));
-}
-
-export function filterMeasures(form: FormName): void {
-  for (const field of [...measureFields(form), fieldOf(form, 'height')]) numericFilter(field, true);
-}

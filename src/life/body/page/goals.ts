@@ -1,7 +1,7 @@
 import { html, render } from 'lit-html';
 import { byId, onClick } from '../../../base/dom/page/elements';
-import { numericFilter } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
+import { holdsUnread } from '../../../base/dom/page/read-fields';
 import { keeping } from '../../../shell/store/page/keep';
 import type { BodyGoals } from '../../../shell/store/shared/records';
 import { showToast } from '../../../shell/ui/page/toast';
@@ -57,6 +57,7 @@ function progressView(progress: WeightProgress) {
 }
 
 async function save(): Promise<void> {
+  if (holdsUnread(...GOALS.map(fieldOf))) return;
   const typed = Object.fromEntries(GOALS.map((goal) => [goal, fieldOf(goal).value]));
   const goals = readGoals({ goals: typed as unknown as BodyGoals });
   const warning = goalsWarning(goals);
@@ -65,9 +66,6 @@ async function save(): Promise<void> {
 }
 
 export function bindGoals(): void {
-  for (const goal of GOALS) {
-    numericFilter(fieldOf(goal), goal !== 'dailyKcal');
-    onEnter(fieldOf(goal), () => void save());
-  }
+  for (const goal of GOALS) onEnter(fieldOf(goal), () => void save());
   onClick('bs-goals-save-btn', () => void save());
 }

@@ -3,11 +3,10 @@ import { onClick } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
 import { followUp, modules } from '../../../shell/modules/page/modules';
 import { keeping } from '../../../shell/store/page/keep';
-import { refuseFarDay } from '../../../shell/ui/page/far-day';
 import { type Edit, plainFields, RecordForm } from '../../../shell/ui/page/record-form';
 import { showToast } from '../../../shell/ui/page/toast';
 import { measuresOf, positiveNumber } from '../shared/body';
-import { fieldOf, filterMeasures, measuresIn, textsOf } from './fields';
+import { fieldOf, measuresIn, textsOf } from './fields';
 import { getBodyRecords, loadBodyStats, saveBodyStats, upsertBodyRecord } from './records';
 
 const FIELDS = ['date', 'weight', 'body-fat', 'muscle', 'waist', 'height'] as const;
@@ -37,12 +36,11 @@ function store({ changes, values }: Edit<never, Texts>): boolean {
 
 async function save(): Promise<void> {
   quickEntry.follow();
-  if (!refuseFarDay(fieldOf('bs', 'date'))) await quickEntry.save(store, '已保存');
+  await quickEntry.save(store, '已保存');
 }
 
 export function bindQuickEntry(): void {
   void quickEntry.open('');
-  filterMeasures('bs');
   onClick('bs-save-btn', save);
   for (const name of FIELDS) onEnter(fieldOf('bs', name), () => void save());
 }

@@ -1,11 +1,13 @@
 import { isDay } from '../../../base/data/shared/dates';
 import { readNumber, roundTo } from '../../../base/data/shared/numbers';
 import { isRecord, jsonCopy } from '../../../base/data/shared/objects';
+import { readQuantity } from '../../../base/data/shared/quantities';
 import { compareText } from '../../../base/data/shared/text';
 import type { BodyRecord, BodyStats, Day } from '../../../shell/store/shared/records';
 
 export const MEASURES = ['weight', 'bodyFat', 'muscle', 'waist'] as const;
 export type Measure = (typeof MEASURES)[number];
+const MEASURE_UNITS: Readonly<Record<Measure, string>> = { weight: 'kg', bodyFat: '%', muscle: 'kg', waist: 'cm' };
 const UNITS = ['kg', '公斤', '千克', 'cm', '厘米', '公分', '%'];
 /** A missing value stays as stored, null or "" clears it. */
 export type Measurements = { [measure in Measure]?: number | string | null };
@@ -51,9 +53,17 @@ export function calcBMI(weightKg: unknown, heightCm: unknown): number | null {
   return weight && height && roundTo(weight / (height / 100) ** 2, 1);
 }
 
+/** What nobody understands leaves the stored value as it is. */
 export function measuresOf(values: Measurements): Partial<Record<Measure, number | null>> {
-  const given = MEASURES.filter((measure) => values[measure] !== undefined);
-  return Object.fromEntries(given.map((measure) => [measure, readNumber(values[measure], UNITS)]));
+  const read = ([measure, unit]: [string, string]): [string, number | null | undefined] => {
+    const value = values[measure as Measure];
+    return [measure, value === null || value === '' ? null : readQuantity(value, { unit }).value];
+  };
+  return Object.fromEntries(
+    Object.entries(MEASURE_UNITS)
+      .map(read)
+      .filter(([, value]) => value !== undefined),
+  );
 }
 
 /** A day from the chat model may be any text, and it goes into the record's id. */

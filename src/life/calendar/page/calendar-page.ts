@@ -6,6 +6,7 @@ import { closeDayDetail, initDayDetailPopup } from './day-detail';
 import { initMonthPicker } from './month-picker';
 import { celebrateCheckin, openMoodSelectModal } from './mood-picker';
 import { initTaskQuickModal, openTaskQuickModal } from './quick-task';
+import { initTimePicker } from './time-picker';
 import { showCalendar, shownDay, startCalendar } from './view';
 import { initYearSync } from './year-sync';
 
@@ -14,6 +15,7 @@ export function registerCalendarPage(): void {
   publish('CalendarMood', { quotes: MOOD_QUOTES, randomQuote });
   publish('openTaskQuickModal', openTaskQuickModal);
   initDatePicker();
+  initTimePicker();
   initTaskQuickModal();
   registerPage({
     route: 'calendar',

@@ -2,6 +2,7 @@ import { localDateStr } from '../../../base/data/shared/dates';
 import { onClick, setText } from '../../../base/dom/page/elements';
 import { focusEmpty } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
+import { holdsUnread } from '../../../base/dom/page/read-fields';
 import { modules } from '../../../shell/modules/page/modules';
 import { keeping } from '../../../shell/store/page/keep';
 import type { Day, RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
@@ -26,10 +27,11 @@ export function openTaskQuickModal(day: Day = localDateStr()): void {
 
 async function create(): Promise<void> {
   if (dialog.isLeaving || !modules.addTask) return;
+  if (focusEmpty(fieldOf('text'))) return showToast('请输入任务内容', 'warning');
+  if (holdsUnread(dialog.element)) return;
   const [text, start, end, priority, repeat] = ['text', 'start', 'end', 'priority', 'repeat'].map((name) =>
     fieldOf(name).value.trim(),
   ) as [string, string, string, string, string];
-  if (focusEmpty(fieldOf('text'))) return showToast('请输入任务内容', 'warning');
   const hours = [start, start && end].filter(Boolean).join('-');
   const rule = repeat === 'none' ? null : { type: repeat as RepeatRule['type'], interval: 1 };
   const { answer, kept } = keeping(() =>

@@ -1,6 +1,7 @@
 import { localDateStr } from '../../../base/data/shared/dates';
 import { changesSince } from '../../../base/data/shared/objects';
 import { byId } from '../../../base/dom/page/elements';
+import { holdsUnread } from '../../../base/dom/page/read-fields';
 import { modules } from '../../../shell/modules/page/modules';
 import { storedUser } from '../../../shell/settings/page/profile';
 import { keep, keeping } from '../../../shell/store/page/keep';
@@ -44,6 +45,7 @@ export function bindProfileEditor(): void {
 }
 
 async function save(): Promise<void> {
+  if (holdsUnread(dialog.element)) return;
   const typed = readForm();
   const changes = changesSince(filledWith, typed);
   const { kept } = keeping(() => {

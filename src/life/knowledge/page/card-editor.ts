@@ -19,7 +19,7 @@ interface EditedField {
 
 const parts = (text: string, between: RegExp): string[] => text.split(between).map(trimmed).filter(Boolean);
 
-const tagsIn = (text: string): string[] => parts(text, /[,，、\s]+/);
+const tagsIn = (text: string): string[] => parts(text, /[\s,，、;；]+/);
 
 const FIELDS: readonly EditedField[] = [
   { id: 'knowledge-title', write: ({ title }) => title, read: (text) => ({ title: text.trim() }), kind: 'line' },

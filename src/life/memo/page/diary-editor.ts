@@ -1,13 +1,13 @@
 import { addDays, isDay, localDateStr, monthDay, parseDay, weekdayOf } from '../../../base/data/shared/dates';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { readPlainText, writePlainText } from '../../../base/dom/page/plain-text';
+import { holdsUnread } from '../../../base/dom/page/read-fields';
 import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { Day, DiaryRecord } from '../../../shell/store/shared/records';
 import { Autosave } from '../../../shell/ui/page/autosave';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
-import { refuseFarDay } from '../../../shell/ui/page/far-day';
 import { showToast } from '../../../shell/ui/page/toast';
 import { type DraftPlace, originalOf } from '../shared/drafts';
 import { findDraft, keepDraft } from './diary-drafts';
@@ -175,7 +175,7 @@ async function save(): Promise<void> {
     showToast('请填写日期和内容', 'warning');
     return;
   }
-  if (refuseFarDay(byId('diary-date', HTMLInputElement)!)) return;
+  if (holdsUnread(byId('diary-date'))) return;
   const panel = dialog.element.querySelector<HTMLElement>('.modal-content')!;
   saving = true;
   panel.inert = true;

@@ -1,11 +1,11 @@
 import { changesSince } from '../../../base/data/shared/objects';
 import { byId, onClick } from '../../../base/dom/page/elements';
-import { clearedWhen, focusEmpty, numericFilter } from '../../../base/dom/page/fields';
+import { clearedWhen, focusEmpty } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
+import { holdsUnread, numberOf } from '../../../base/dom/page/read-fields';
 import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
-import { refuseFarDay } from '../../../shell/ui/page/far-day';
 import { showToast } from '../../../shell/ui/page/toast';
 import { intervalOf } from '../shared/due-days';
 import type { TaskPeriod } from './api';
@@ -22,8 +22,7 @@ function readRepeat(): RepeatRule | null {
   const chosen = field('repeat').value;
   if (chosen === 'none') return null;
   if (chosen !== 'custom') return { type: chosen as RepeatRule['type'], interval: 1 };
-  const interval = Math.max(1, Number.parseInt(field('repeat-interval').value, 10) || 1);
-  return { type: field('repeat-unit').value as RepeatRule['type'], interval };
+  return { type: field('repeat-unit').value as RepeatRule['type'], interval: numberOf(field('repeat-interval')) ?? 1 };
 }
 
 const readForm = (): TaskDetails => ({
@@ -84,12 +83,12 @@ export function leaveEditedTask(): boolean {
 }
 
 async function submit(period: TaskPeriod): Promise<void> {
-  const details = readForm();
   if (focusEmpty(field('text'))) {
     showToast('请输入任务内容', 'warning');
     return;
   }
-  if (refuseFarDay(field('due-date'))) return;
+  if (holdsUnread(...FIELDS.map(field))) return;
+  const details = readForm();
   const { text, dueDate, time, priority, repeat } = details;
   const id = edited;
   const { answer, kept } = keeping(() =>
@@ -109,7 +108,6 @@ export function bindTaskForm(period: () => TaskPeriod): void {
   onClick('task-cancel-btn', () => show(null));
   for (const name of ['text', 'due-date', 'due-time', 'repeat-interval'])
     onEnter(field(name), () => void submit(period()));
-  numericFilter(field('repeat-interval'), false);
   field('repeat').addEventListener('change', showCustomRepeat);
   Store.on('tasks', followDeletion);
 }

@@ -1,10 +1,9 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
-import { focusEmpty, numericFilter } from '../../../base/dom/page/fields';
+import { focusEmpty } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import { keeping } from '../../../shell/store/page/keep';
 import type { StudyGoal } from '../../../shell/store/shared/records';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
-import { refuseFarDay } from '../../../shell/ui/page/far-day';
 import { plainFields, RecordForm } from '../../../shell/ui/page/record-form';
 import { showToast } from '../../../shell/ui/page/toast';
 import { GOAL_CATEGORIES } from '../shared/goals';
@@ -36,7 +35,6 @@ export const openGoalEditor = (id: string): Promise<boolean> => form.open(id, fi
 async function save(): Promise<void> {
   if (focusEmpty(...(['title', 'total', 'unit'] as const).map(field)))
     return showToast('请填写完整的目标信息', 'warning');
-  if (refuseFarDay(field('deadline'))) return;
   await form.save(({ id, record, changes }) => {
     const { title, total, unit, category, deadline } = { ...record!, ...changes };
     const saved = editGoal(id, title, total, unit, category, deadline);
@@ -54,7 +52,6 @@ async function remove(): Promise<void> {
 
 export function bindGoalEditor(): void {
   field('category').replaceChildren(...GOAL_CATEGORIES.map((category) => new Option(category)));
-  numericFilter(field('total'), true);
   for (const name of ['title', 'total', 'unit', 'deadline'] as const) onEnter(field(name), () => void save());
   onClick('goal-edit-save', () => void save());
   onClick('goal-edit-delete', () => void remove());

@@ -132,9 +132,9 @@ async function askProgress(goal: StudyGoal, suggested = numberText(goal.complete
   const question = `「${title}」一共 ${numberText(total)} ${unit}，现在完成了多少？`;
   const typed = await showPrompt('填写进度', suggested, '', question);
   if (typed === null) return;
-  const amount = amountMeant(typed, findGoal(id) ?? goal);
-  const { answer, kept } = keeping(() => amount !== null && updateGoalProgress(id, Math.max(0, amount)));
-  if (!answer) showToast('请填写一个数字', 'warning');
+  const { value, problem = '没能更新，请重试' } = amountMeant(typed, findGoal(id) ?? goal);
+  const { answer, kept } = keeping(() => value !== undefined && updateGoalProgress(id, value));
+  if (!answer) showToast(problem, 'warning');
   if (!answer || !(await kept)) void askProgress(goal, typed);
 }
 

@@ -1,6 +1,7 @@
 import { attempt } from '../../../base/data/shared/attempt';
 import { timedId } from '../../../base/data/shared/ids';
 import { clamp, readNumber } from '../../../base/data/shared/numbers';
+import { readQuantity } from '../../../base/data/shared/quantities';
 import { followUp, modules } from '../../../shell/modules/page/modules';
 import { discard } from '../../../shell/recycle/page/trash';
 import { keep } from '../../../shell/store/page/keep';
@@ -22,8 +23,8 @@ export function findGoal(id: string): StudyGoal | undefined {
 function goalFields(title: string, total: NumberLike, unit: string, category: string, deadline?: Day | null) {
   const name = String(title ?? '').trim();
   const unitName = String(unit ?? '').trim();
-  const amount = readNumber(total, [unitName]);
-  if (!name || !unitName || amount === null || amount <= 0) return null;
+  const { value: amount } = readQuantity(total, { unit: unitName });
+  if (!name || !unitName || !amount) return null;
   return { title: name, total: amount, unit: unitName, category: category || '其他', deadline: deadline || null };
 }
 

@@ -1,10 +1,10 @@
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
-import { clearedWhen, focusEmpty, numericFilter } from '../../../base/dom/page/fields';
+import { clearedWhen, focusEmpty } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
+import { holdsUnread } from '../../../base/dom/page/read-fields';
 import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import { Dialog } from '../../../shell/ui/page/dialog';
-import { refuseFarDay } from '../../../shell/ui/page/far-day';
 import { onNewDay } from '../../../shell/ui/page/new-day';
 import { focusLater } from '../../../shell/ui/page/outside';
 import { registerPage } from '../../../shell/ui/page/pages';
@@ -48,7 +48,7 @@ function bindForm(): void {
 
   const add = async (): Promise<void> => {
     if (focusEmpty(title, total, unit)) return showToast('请填写完整的目标信息', 'warning');
-    if (refuseFarDay(deadline)) return;
+    if (holdsUnread(total, deadline)) return;
     const texts = [title, total, unit].map((field) => field.value.trim()) as [string, string, string];
     const { answer, kept } = keeping(() => addGoal(...texts, category.value, deadline.value));
     if (!answer) return showToast('添加目标失败', 'error');
@@ -56,7 +56,6 @@ function bindForm(): void {
     if (await clearedWhen(kept, [title, total, unit, deadline])) showToast('目标已添加', 'success');
   };
   category.replaceChildren(...GOAL_CATEGORIES.map((name) => new Option(name)));
-  numericFilter(total, true);
   onClick('add-goal', add);
   for (const field of [title, unit, deadline]) onEnter(field, () => void add());
 }

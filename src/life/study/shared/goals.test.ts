@@ -27,9 +27,20 @@ test.each([
   ['+20', 120],
   ['+20 页', 120],
   ['-30', 70],
-  ['一半', null],
+  ['130页/300页', 130],
+  ['一百三', 130],
+  ['快一半了', undefined],
+  ['3000', undefined],
 ])('100 of 300 pages are done, the user types "%s": %s', (typed, amount) => {
-  expect(amountMeant(typed, { completed: 100, total: 300, unit: '页' } as StudyGoal)).toBe(amount);
+  expect(amountMeant(typed, { completed: 100, total: 300, unit: '页' } as StudyGoal).value).toBe(amount);
+});
+
+test.each([
+  ['3万', '万字', 3],
+  ['5k', 'km', 5],
+  ['+2000字', '万字', 1.2],
+])('"%s" of a goal in %s is %s', (typed, unit, amount) => {
+  expect(amountMeant(typed, { completed: 1, total: 100, unit } as StudyGoal).value).toBe(amount);
 });
 
 test.each([

@@ -1,5 +1,8 @@
 import { addDays, daysBetween, isDay, localDateStr, tsToLocalDate } from '../../../base/data/shared/dates';
-import { readNumber, roundTo } from '../../../base/data/shared/numbers';
+import { roundTo } from '../../../base/data/shared/numbers';
+import { type Reading, readQuantity } from '../../../base/data/shared/quantities';
+import { escapeRegex } from '../../../base/data/shared/text';
+import { plainSigns } from '../../../base/data/shared/written-numbers';
 import type { Day, GoalProgressEntry, StudyGoal } from '../../../shell/store/shared/records';
 
 export const GOAL_CATEGORIES = ['编程', '语言', '运动', '阅读', '音乐', '其他'];
@@ -20,13 +23,16 @@ export const progressOf = ({ completed, total }: Progress): number =>
 
 export const isFinished = (goal: Progress): boolean => progressOf(goal) >= 1;
 
-/** The amount done that a typed answer means: "第130页", "130/300", "50%", or "+20" for what has come to it. null: none. */
-export function amountMeant(typed: string, { completed, total, unit }: StudyGoal): number | null {
-  const text = typed.normalize('NFKC').trim().replace(/^第/, '');
-  const number = readNumber(text, [`/${total}${unit}`, `/${total}`, unit, '%']);
-  if (number === null) return null;
-  const amount = text.endsWith('%') && unit !== '%' ? roundTo((number / 100) * total, 1) : number;
-  return /^[+-]/.test(text) ? completed + amount : amount;
+/** The amount done that a typed answer means: "第130页", "130/300", "50%", or "+20" for what has come to it. */
+export function amountMeant(typed: string, { completed, total, unit }: StudyGoal): Reading {
+  const ofTotal = new RegExp(`\\s*/\\s*${total}\\s*(?:${escapeRegex(unit)})?$`, 'i');
+  const [, sign, text = ''] = /^第?([+-]?)(.*)$/.exec(plainSigns(typed).replace(ofTotal, '')) ?? [];
+  const isShare = text.endsWith('%') && unit !== '%';
+  const { value, problem } = readQuantity(text, isShare ? { unit: '%' } : { unit });
+  if (problem !== undefined) return { problem };
+  const amount = isShare ? roundTo((value / 100) * total, 1) : value;
+  const reached = sign ? roundTo(completed + Number(`${sign}${amount}`), 10) : amount;
+  return reached > total ? { problem: `一共只有 ${total} ${unit}，再看一眼？` } : { value: Math.max(0, reached) };
 }
 
 /** Negative once the deadline is over; null without one. */

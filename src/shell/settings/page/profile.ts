@@ -1,11 +1,12 @@
 import { recordOf } from '../../../base/data/shared/objects';
 import { el } from '../../../base/dom/page/elements';
-import { numericFilter, onTyped } from '../../../base/dom/page/fields';
+import { onTyped } from '../../../base/dom/page/fields';
+import { meaningOf, say } from '../../../base/dom/page/read-fields';
 import { type Changes, keep } from '../../store/page/keep';
 import { Store } from '../../store/page/store';
 import type { UserData } from '../../store/shared/records';
 import { Autosave } from '../../ui/page/autosave';
-import { birthYear, datePart, MBTI_TYPES, type ProfileForm, profileForm, withProfile } from '../shared/profile';
+import { isBirthday, MBTI_TYPES, type ProfileForm, profileForm, withProfile } from '../shared/profile';
 import { getChoice, onChoice, setChoice } from './choices';
 
 type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
@@ -35,6 +36,7 @@ let saving = false;
 
 export function initProfileForm(): void {
   fieldOf('mbti')?.append(...MBTI_TYPES.map((type) => el('option', {}, type)));
+  (fieldOf('year') as HTMLInputElement).max = String(new Date().getFullYear());
   known = storedForm();
   for (const name of Object.keys(known) as (keyof ProfileForm)[]) show(name, known[name]);
 
@@ -65,7 +67,6 @@ function bindField(name: keyof typeof FIELDS): void {
     field.addEventListener('change', save);
     return;
   }
-  if (BIRTHDAY.has(name)) numericFilter(field as HTMLInputElement, false);
   onTyped(field, () => {
     typed = name;
     // Half a year is no year.
@@ -76,26 +77,25 @@ function bindField(name: keyof typeof FIELDS): void {
 
 function readForm(): ProfileForm {
   const form = { ...known };
-  for (const name of Object.keys(FIELDS) as (keyof typeof FIELDS)[]) form[name] = fieldOf(name)?.value ?? known[name];
+  for (const name of Object.keys(FIELDS) as (keyof typeof FIELDS)[]) {
+    const field = fieldOf(name);
+    form[name] = (field && meaningOf(field)) ?? known[name];
+  }
   for (const [name, group] of Object.entries(CHOICES)) form[name as keyof typeof CHOICES] = getChoice(group);
   return form;
 }
 
-/** Birthdays are corrected where the user sees it. */
-function correctBirthday(form: ProfileForm): ProfileForm {
-  const birthday = {
-    month: datePart(form.month, 12),
-    day: datePart(form.day, 31),
-    year: birthYear(form.year, new Date().getFullYear()),
-  };
-  for (const [name, value] of Object.entries(birthday)) show(name as 'month', value);
-  return { ...form, ...birthday };
+/** A day that its month doesn't have stays in its field, and the stored birthday as it is. */
+function withRealBirthday(form: ProfileForm): ProfileForm {
+  if (isBirthday(form)) return form;
+  say(fieldOf('day') as HTMLInputElement, `${form.month}月没有${form.day}日`);
+  return { ...form, month: known.month, day: known.day };
 }
 
 function save(): void {
   autosave.cancel();
   typed = null;
-  const form = correctBirthday(readForm());
+  const form = withRealBirthday(readForm());
   saving = true;
   const kept = keep(changesBy(form));
   saving = false;

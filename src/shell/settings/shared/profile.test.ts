@@ -1,9 +1,15 @@
 import { expect, test } from 'vitest';
-import { birthYear, datePart, profileForm, withProfile } from './profile';
+import { isBirthday, profileForm, withProfile } from './profile';
 
-test('birthdays are held to what exists', () => {
-  expect(['13', '0', '08', ''].map((typed) => datePart(typed, 12))).toEqual(['12', '', '8', '']);
-  expect(['2099', '1899', '1990', ''].map((typed) => birthYear(typed, 2026))).toEqual(['2026', '', '1990', '']);
+test('a birthday is a day that its month has, in a leap year at least', () => {
+  const days = [
+    ['2', '29'],
+    ['2', '30'],
+    ['4', '31'],
+    ['12', '31'],
+    ['2', ''],
+  ] as const;
+  expect(days.map(([month, day]) => isBirthday({ month, day }))).toEqual([true, false, false, true, true]);
 });
 
 test('the form takes what is stored and gives it back with every field it does not know', () => {

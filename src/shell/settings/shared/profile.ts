@@ -18,16 +18,9 @@ export interface ProfileForm {
   comfortStyle: string;
 }
 
-/** A month or day as typed, held to its range; "" for none. */
-export function datePart(typed: string, max: number): string {
-  const number = Number.parseInt(typed, 10);
-  return number > 0 ? String(Math.min(number, max)) : '';
-}
-
-/** A birth year as typed, at most this year; "" for none and for years before 1900. */
-export function birthYear(typed: string, thisYear: number): string {
-  const year = Math.min(Number.parseInt(typed, 10), thisYear);
-  return year >= 1900 ? String(year) : '';
+/** Whether a month has the day, in a leap year at least. */
+export function isBirthday({ month, day }: Pick<ProfileForm, 'month' | 'day'>): boolean {
+  return !month || !day || new Date(2024, Number(month) - 1, Number(day)).getMonth() === Number(month) - 1;
 }
 
 export function profileForm(name: unknown, about: unknown, user: UserData): ProfileForm {

@@ -110,17 +110,3 @@ export function keepDoubleClicksInPlace(): void {
     { capture: true },
   );
 }
-
-/** A click anywhere on a time field opens its picker, not only one on its small icon. */
-export function openTimePickersOnClick(): void {
-  document.addEventListener(
-    'click',
-    (event) => {
-      const field = event.target;
-      if (!(field instanceof HTMLInputElement) || field.type !== 'time' || field.readOnly || !event.isTrusted) return;
-      event.preventDefault();
-      field.showPicker();
-    },
-    { capture: true },
-  );
-}

@@ -6,7 +6,7 @@ import { trapFocus } from './focus-trap';
 import { tellCutPastes } from './long-paste';
 import { Motion } from './motion/motion';
 import { followNotices } from './notices';
-import { closeOnHistorySteps, closeOnOutsideEvents, keepDoubleClicksInPlace, openTimePickersOnClick } from './outside';
+import { closeOnHistorySteps, closeOnOutsideEvents, keepDoubleClicksInPlace } from './outside';
 import { watchPresses } from './presses';
 import { listenForShortcuts } from './shortcuts';
 
@@ -16,7 +16,6 @@ export function registerFrame(): void {
   keepDoubleClicksInPlace();
   closeOnOutsideEvents();
   closeOnHistorySteps();
-  openTimePickersOnClick();
   keepAddressesPlain();
   readFieldsWhenLeft();
   tellCutPastes();

@@ -379,7 +379,9 @@ function withEntry<T extends { id: string }>(list: readonly T[], entry: T): T[] 
 
 function wordsOf({ keywords }: SensitiveRule): string[] {
   const words = Array.isArray(keywords) ? keywords : [];
-  return words.filter((word) => typeof word === 'string').map((word) => foldCase(normalizeForDetect(word)));
+  // Lists such as "张三、李四" were once stored as one word.
+  const single = words.filter((word) => typeof word === 'string').flatMap((word) => word.split('、'));
+  return single.map((word) => foldCase(normalizeForDetect(word)));
 }
 
 const fingerprint = (plaintext: string): string =>

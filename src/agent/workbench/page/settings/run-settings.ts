@@ -1,5 +1,5 @@
-import { clamp } from '../../../../base/data/shared/numbers';
 import { byId, onClick } from '../../../../base/dom/page/elements';
+import { meaningOf } from '../../../../base/dom/page/read-fields';
 import { onChoice, setChoice } from '../../../../shell/settings/page/choices';
 import { keep } from '../../../../shell/store/page/keep';
 import { Store } from '../../../../shell/store/page/store';
@@ -29,20 +29,22 @@ const field = (id: string) => byId<HTMLInputElement | HTMLTextAreaElement>(id)!;
 const config = (): Partial<AgentConfig> => Store.load('agentConfig') ?? {};
 const save = (change: Partial<AgentConfig>): void => void Store.save('agentConfig', { ...config(), ...change });
 
-/** "12abc" is 12. What says nothing, or 0, becomes `instead`. */
-function wholeNumber(id: string, instead: number, min: number, max: number): number {
-  return clamp(Number.parseInt(field(id).value, 10) || instead, min, max);
+/** An emptied field becomes `instead`; the stored value stays while nobody understands what is typed. */
+function numberIn(id: string, instead: number, stored: number): number {
+  const meaning = meaningOf(field(id));
+  return meaning === null ? stored : Number(meaning) || instead;
 }
 
-const typing = new Autosave(
-  () =>
-    save({
-      maxTurns: wholeNumber('agent-max-turns', 20, 5, 500),
-      timeout: wholeNumber('agent-timeout', 4200, 60, 4200),
-      systemPrompt: field('agent-system-prompt').value.trim(),
-    }),
-  { pause: PAUSE_MS },
-);
+function saveTyped(): void {
+  const { maxTurns, timeout } = agentSettings(config());
+  save({
+    maxTurns: numberIn('agent-max-turns', 20, maxTurns),
+    timeout: numberIn('agent-timeout', 4200, timeout),
+    systemPrompt: field('agent-system-prompt').value.trim(),
+  });
+}
+
+const typing = new Autosave(saveTyped, { pause: PAUSE_MS });
 
 let isBound = false;
 
