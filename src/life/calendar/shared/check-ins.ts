@@ -1,4 +1,4 @@
-import { addDays, daysBetween, localDateStr } from '../../../base/data/shared/dates';
+import { addDays, DAY_MS, localDateStr } from '../../../base/data/shared/dates';
 import type { Day, Ms } from '../../../shell/store/shared/records';
 
 /** The days with a check-in; "repaired": made up for on the day after. */
@@ -24,7 +24,7 @@ export function longestStreak(checkIns: Readonly<Record<Day, unknown>>): number 
     .sort();
   let [run, longest] = [0, 0];
   days.forEach((day, place) => {
-    run = place > 0 && daysBetween(days[place - 1]!, day) === 1 ? run + 1 : 1;
+    run = Date.parse(day) - Date.parse(days[place - 1] ?? '') === DAY_MS ? run + 1 : 1;
     longest = Math.max(longest, run);
   });
   return longest;

@@ -6,6 +6,7 @@ import { eventDay } from '../../../../../life/growth/shared/behaviours';
 import { getChallengeDef } from '../../../../../life/growth/shared/challenge-definitions';
 import { getDayIndex, hasEnded, statsOf } from '../../../../../life/growth/shared/challenge-progress';
 import { activeRun, behaviourVariety, growthForce } from '../../../../../life/growth/shared/momentum';
+import type { ChallengeInstance } from '../../../../../shell/store/shared/records';
 import type { UserRecords } from '../../user-records';
 import { type Area, within } from '../area';
 import { dayText, listed } from '../telling';
@@ -13,6 +14,7 @@ import { dayText, listed } from '../telling';
 const SHOWN_BEHAVIOURS = 3;
 const SHOWN_MILESTONES = 5;
 const SHOWN_ACHIEVEMENTS = 10;
+const SHOWN_EARLIER = 3;
 /** Achievements of the life simulation belong to it alone. */
 const OF_LIFE_SIM = 'ls-';
 
@@ -35,6 +37,17 @@ function underway(records: UserRecords) {
   return { running, definition, days: read('challengeProgress')?.[running.id] ?? {} };
 }
 
+/** Those that have ended or were given up. */
+function earlierChallenges(records: UserRecords, running?: ChallengeInstance): string {
+  const told = records.list('challengeInstances').flatMap((instance) => {
+    const definition = getChallengeDef(instance.definitionId);
+    if (!definition || instance.id === running?.id || instance.status === 'deleted') return [];
+    const { totalDays } = statsOf(definition, instance, records.read('challengeProgress')?.[instance.id]);
+    return [`${dayText(instance.startDate, records.today)}开始的${definition.name}做满 ${totalDays} 天`];
+  });
+  return told.length > 0 ? `以前的挑战：${listed(told.reverse(), SHOWN_EARLIER, '次')}` : '';
+}
+
 export const challenge: Area = {
   title: '挑战与成就',
   permission: 'challenge',
@@ -45,7 +58,7 @@ export const challenge: Area = {
     const { today } = records;
     const found = underway(records);
     const unlocked = achievements(records, false);
-    if (!found) return [unlocked];
+    if (!found) return [earlierChallenges(records), unlocked];
     const { running, definition, days } = found;
     const { name, items, durationDays } = definition;
     const { totalDays, maxStreak } = statsOf(definition, running, days);
@@ -55,6 +68,7 @@ export const challenge: Area = {
       `进行中：${name}，${dayText(running.startDate, today)}开始，今天是第 ${getDayIndex(running, today)}/${durationDays} 天；全部做满的累计 ${totalDays} 天，最长连续 ${maxStreak} 天`,
       `今天完成 ${items.filter(({ id }) => isDone(id)).length}/${items.length} 项。清单（id:name:今天做了吗，共做到几天）：`,
       ...items.map((item) => `- ${item.id}:${item.name}:${isDone(item.id) ? '是' : '否'}，共 ${daysOf(item.id)} 天`),
+      earlierChallenges(records, running),
       unlocked,
     ];
   },
