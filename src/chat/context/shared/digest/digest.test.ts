@@ -233,6 +233,12 @@ test('what repeats is one entry with its count, also within the days that are as
   expect(digest('奶茶四月喝了几杯', ALL, { transactions })).toMatch(/^支出「奶茶」：共 60 笔 ¥900（4月 20 笔 ¥300）/m);
 });
 
+test('of a long diary the part is told that the question is about', () => {
+  const long = `${'画到很晚。'.repeat(150)}牙医说拔智齿医保能报六成。${'下雨了。'.repeat(150)}`;
+  const diaries = [...Array.from({ length: 9 }, (_, i) => diary(`2026-06-0${i + 1}`, '晴')), diary('2024-01-05', long)];
+  expect(digest('智齿医保报多少来着', ALL, { diaries })).toMatch(/^2024年1月5日 周五日记：….*医保能报六成.*…$/m);
+});
+
 test('a broken record costs only its own part', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const text = digest('门锁密码', ALL, { ...DATA, diaries: [{ id: 'diary_1', date: '2026-06-18' }] });

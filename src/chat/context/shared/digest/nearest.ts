@@ -3,6 +3,8 @@ import type { Searchable } from './area';
 
 const MOST_CHARS = 1000;
 const MOST_EXCERPT = 200;
+/** Of the nearest one. */
+const BEST_EXCERPT = 400;
 /** Of the best score: what reaches less is there by chance. */
 const LEAST_SHARE = 0.25;
 /** A single character says little, but "花该浇了吧" shares nothing else with "浇花", nor "车停哪儿" with "车位". */
@@ -110,7 +112,10 @@ export function nearest(sources: readonly Searchable[], messages: readonly strin
   let chars = 0;
   for (const { hit, score } of scored) {
     if (score < least || chars >= MOST_CHARS) break;
-    const line = hit.source.tell(hit.places, excerpt(hit.text, message, worthOf));
+    const line = hit.source.tell(
+      hit.places,
+      excerpt(hit.text, message, worthOf, lines.length > 0 ? MOST_EXCERPT : BEST_EXCERPT),
+    );
     chars += line.length;
     lines.push(line);
   }
@@ -121,14 +126,14 @@ export function nearest(sources: readonly Searchable[], messages: readonly strin
 const lengthFactor = (text: string): number => 1 + Math.log(1 + text.length / 200);
 
 /** Of a long text what lies around the most of the message. */
-function excerpt(text: string, message: Message, worthOf: (part: Part) => number): string {
+function excerpt(text: string, message: Message, worthOf: (part: Part) => number, most: number): string {
   const flat = text.replace(/\s+/g, ' ').trim();
-  if (flat.length <= MOST_EXCERPT) return flat;
+  if (flat.length <= most) return flat;
   const found: { place: number; value: number }[] = [];
   message.find(flat, (part, place) => found.push({ place, value: worthOf(part) }));
   const worth = (from: number): number =>
-    found.reduce((sum, { place, value }) => (from <= place && place < from + MOST_EXCERPT / 2 ? sum + value : sum), 0);
+    found.reduce((sum, { place, value }) => (from <= place && place < from + most / 2 ? sum + value : sum), 0);
   const best = found.reduce((best, { place }) => (worth(place) > worth(best) ? place : best), 0);
-  const start = Math.max(0, best - MOST_EXCERPT / 4);
-  return `${start > 0 ? '…' : ''}${cutText(flat.slice(start), MOST_EXCERPT, '…')}`;
+  const start = Math.max(0, best - most / 4);
+  return `${start > 0 ? '…' : ''}${cutText(flat.slice(start), most, '…')}`;
 }

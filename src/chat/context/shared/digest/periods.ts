@@ -1,5 +1,5 @@
 import { addDays, daysBetween, localDateStr, mondayOf, parseDay } from '../../../../base/data/shared/dates';
-import { spokenDays } from '../../../../base/data/shared/spoken-days';
+import { type SpokenDays, spokenDays } from '../../../../base/data/shared/spoken-days';
 import { festivalsAround } from '../../../../life/calendar/shared/festivals';
 import type { Day } from '../../../../shell/store/shared/records';
 import { dayText, fullDay, monthText, nearName } from './telling';
@@ -21,7 +21,7 @@ const LATELY = /最近(?![\d一二两三四五六七八九十几半])|近来|近
 interface Spoken {
   /** At most four. */
   periods: Period[];
-  /** What the text says besides. */
+  /** What the text says but for days that are counted from today. */
   rest: string;
 }
 
@@ -30,12 +30,16 @@ export function spokenIn(text: string, today: Day): Spoken {
   const festivals = festivalsAround(today);
   const said = text.replace(LATELY, '最近七天');
   const past = spokenDays(said, { today, leans: 'past', festivals });
-  const found = [...past, ...spokenDays(said, { today, leans: 'future', festivals })];
+  const future = spokenDays(said, { today, leans: 'future', festivals });
+  const found = [...past, ...future];
   const periods = new Map(found.map(({ from, to }) => [from + to, periodOf(from, to, today)]));
-  return {
-    periods: [...periods.values()].slice(0, MOST),
-    rest: past.reduceRight((text, { index, length }) => `${text.slice(0, index)} ${text.slice(index + length)}`, said),
-  };
+  // "周三" and "11月" may stand in a record, too; "上周" doesn't mean the same there.
+  const isFixed = ({ index, from }: SpokenDays): boolean =>
+    future.some((days) => days.index === index && days.from === from);
+  const rest = past
+    .filter(isFixed)
+    .reduceRight((text, { index, length }) => `${text.slice(0, index)} ${text.slice(index + length)}`, said);
+  return { periods: [...periods.values()].slice(0, MOST), rest };
 }
 
 export function periodOf(from: Day, to: Day, today: Day): Period {
