@@ -63,6 +63,8 @@ test.each([
   ['去机场 T2', undefined, undefined],
   ['打电话 13800138000', undefined, undefined],
   ['第3点要改', undefined, undefined],
+  ['早一点去', undefined, undefined],
+  ['下午一点去', '13:00', '下午一点'],
 ])('in %j', (text, time, words) => {
   expect(timeIn(text) ?? {}).toEqual({ ...(time && { time, words }) });
 });

@@ -55,9 +55,10 @@ export function readTime(typed: unknown): Reading<string> {
   return found ? timeOf(found) : { problem: UNREAD };
 }
 
-/** The first time of day in a running text, and the words that say it. */
+/** The first time of day in a running text, and the words that say it. "早一点" is none. */
 export function timeIn(text: string): { time: string; words: string } | null {
   const found = SAID.exec(text);
   const time = found && timeOf(found).value;
-  return time ? { time, words: found[0].trim() } : null;
+  const words = found?.[0].trim() ?? '';
+  return time && !/^[早晚]?一点$/.test(words) ? { time, words } : null;
 }

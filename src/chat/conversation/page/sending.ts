@@ -61,9 +61,9 @@ function say(text: string): { id: string; kept: Promise<boolean> } {
 function offerQuickActions(text: string): boolean {
   const entries = text.split(/\n+(?=@quick\s)/i);
   const actions = entries.map((entry) => (QUICK_PREFIX.test(entry) ? parseQuickInput(entry, new Date()) : null));
-  if (!actions.every((action) => action !== null)) return false;
+  if (!actions.every((found) => found !== null)) return false;
   say(text);
   addMessage('assistant', '已识别，确认写入？');
-  renderConfirmCard(actions);
+  renderConfirmCard(actions.flat());
   return true;
 }

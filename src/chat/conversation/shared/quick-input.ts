@@ -1,5 +1,8 @@
-import { addDays, localDateStr } from '../../../base/data/shared/dates';
-import { readNumber, roundTo } from '../../../base/data/shared/numbers';
+import { timeIn } from '../../../base/data/shared/clock-times';
+import { localDateStr } from '../../../base/data/shared/dates';
+import { QUANTITIES, readQuantity } from '../../../base/data/shared/quantities';
+import { type Calendar, type SpokenDays, spokenDays } from '../../../base/data/shared/spoken-days';
+import { festivalsAround } from '../../../life/calendar/shared/festivals';
 import type { ChatAction } from '../../actions/shared/actions';
 
 interface Category {
@@ -12,44 +15,107 @@ interface Category {
 const CATEGORIES: readonly Category[] = [
   {
     category: '餐饮',
-    words: /饭|餐|外卖|食堂|小吃|奶茶|咖啡|饮料|水果|零食|早餐|午饭|晚饭|午餐|晚餐|买菜|食材/,
+    words: /饭|餐|面包|外卖|食堂|小吃|奶茶|咖啡|饮料|水果|零食|早餐|午饭|晚饭|午餐|晚餐|买菜|食材/,
   },
   { category: '交通', words: /打车|地铁|公交|高铁|机票|油费|停车|交通|出租/ },
-  { category: '购物', words: /衣服|鞋|包|化妆品|护肤品|日用品|超市|淘宝|购物/ },
+  { category: '购物', words: /衣服|鞋|(?<!红)包|化妆品|护肤品|日用品|超市|淘宝|购物/ },
   { category: '娱乐', words: /电影|游戏|KTV|旅游|门票|娱乐/ },
   { category: '医疗', words: /看病|药|挂号|检查|医疗/ },
-  { category: '工资', type: 'income', words: /工资|奖金|兼职|报销|理财|红包/ },
+  { category: '工资', type: 'income', words: /工资|奖金|兼职|报销|理财|(?<![发给送].*)红包/ },
   { category: '其他', words: /租金|房租|物业|水电|电费|水费|网费|话费/ },
 ];
 
-const TASK_VERBS = /交|完成|做|写|买|去|开会|提交|整理|复习/;
-const DAYS_AHEAD: Readonly<Record<string, number>> = { 明天: 1, 后天: 2 };
+const TASK_VERBS = /交|完成|做|写|买|去|开会|提交|整理|复习|打电话/;
 
-/** A description and the amount at its end. What ends in a number itself, such as "午饭12块", is none. */
-const ENTRY = /^(.*?[^\d\s.,，¥￥])[\s,，]*([¥￥]?\d[\d\s.,，]*[千万kw]?\s*(?:元|块钱?)?)$/is;
-const ENDS_IN_AMOUNT = /\d\s*[百千万亿元块kw]$/i;
+/** Letters, digits and signs before a number make it a part of something else: "T2", "30-40", "第3", "x2". */
+const PART_OF_MORE = /[\p{Script=Latin}\d.:/第*×+~-]$/u;
+/** "作业一" and "13800138000" are no sums, nor is "0571". */
+const NO_SUM = /^(?:[^\d十百千万块毛元]+|0\d+|\d{8,})$/;
+
+const SPENT_ON = CATEGORIES.flatMap(({ words }) => words.source.match(/(?<=^|\|)\p{Script=Han}{2,}(?=$|\|)/gu) ?? []);
+/** Between two bookings: "打车15、奶茶12", "打车15奶茶12". */
+const BETWEEN = new RegExp(`[\\s,，、；;]+|(?<=[\\d元块钱])(?=${SPENT_ON.join('|')})`);
 
 /** "@quick" and white space, as the user types it in front of a short entry. */
 export const QUICK_PREFIX = /^@quick\s+/i;
 
-/** Reads "@quick 午饭35" or "@quick 明天交报告" without a model. null: not understood. */
-export function parseQuickInput(text: string, now: Date): ChatAction | null {
+/** Reads "@quick 午饭35 打车20" or "@quick 明天交报告" without a model. null: not understood. */
+export function parseQuickInput(text: string, now: Date): ChatAction[] | null {
   const entry = text.replace(QUICK_PREFIX, '').trim();
-  return parseTransaction(entry, now) ?? parseTask(entry, now);
+  return parseTransactions(entry, now) ?? parseTask(entry, now);
 }
 
-function parseTransaction(entry: string, now: Date): ChatAction | null {
-  const [, note = '', written] = ENTRY.exec(entry) ?? [];
-  const amount = readNumber(written);
-  if (!amount || roundTo(amount, 2) !== amount || ENDS_IN_AMOUNT.test(note)) return null;
-  const found = CATEGORIES.find(({ words }) => words.test(note));
-  const { category = '其他', type = 'expense' } = found ?? {};
-  return { type: 'add_transaction', txn_type: type, category, amount, date: localDateStr(now), note };
+interface Moment {
+  days: SpokenDays | undefined;
+  time: string | undefined;
+  /** What is neither. */
+  rest: string;
 }
 
-function parseTask(entry: string, now: Date): ChatAction | null {
-  if (!TASK_VERBS.test(entry)) return null;
-  const daysAhead = DAYS_AHEAD[entry.slice(0, 2)] ?? 0;
-  const text = daysAhead ? entry.slice(2).trim() : entry;
-  return { type: 'add_task', text, period: 'daily', dueDate: localDateStr(addDays(now, daysAhead)) };
+/** null: the entry speaks of several days. */
+function momentOf(text: string, now: Date, leans: Calendar['leans']): Moment | null {
+  const today = localDateStr(now);
+  // Where it stands alone, "1/20" is no fraction.
+  const entry = text.replace(/(?<=^|\s)(\d{1,2})\/(\d{1,2})(?=\s|$)/, '$1月$2日');
+  const [days, ...others] = spokenDays(entry, { today, leans, festivals: festivalsAround(today) });
+  if (others.length > 0) return null;
+  const { index = 0, length = 0 } = days ?? {};
+  const untimed = entry.slice(0, index) + ' '.repeat(length) + entry.slice(index + length).replace(/^(?:之?前)?的/, '');
+  const clock = timeIn(untimed);
+  return {
+    days,
+    time: clock?.time,
+    rest: untimed
+      .replace(clock?.words ?? '', ' ')
+      .trim()
+      .replace(/\s{2,}/g, ' '),
+  };
+}
+
+/** The longest sum at the end of an entry, with the description before it. */
+function bookingIn(entry: string): { note: string; amount: number } | null {
+  for (let at = 1; at < entry.length; at++) {
+    const [before, written] = [entry.slice(0, at), entry.slice(at)];
+    const amount =
+      /^\s/.test(written) || PART_OF_MORE.test(before) ? null : readQuantity(written, QUANTITIES.money).value;
+    const note = before.replace(/[\s,，、；;]+$/, '');
+    if (amount && note && !NO_SUM.test(written)) return { note, amount };
+  }
+  return null;
+}
+
+/** "打车15 奶茶12" are two; "打车1 200" is one. null: something is left over. */
+function bookingsIn(entry: string): { note: string; amount: number }[] | null {
+  const bookings: { note: string; amount: number }[] = [];
+  let words = '';
+  for (const part of entry.split(BETWEEN)) {
+    words = `${words} ${part}`.trim();
+    const booking = bookingIn(words);
+    if (!booking) continue;
+    bookings.push(booking);
+    words = '';
+  }
+  const whole = bookingIn(entry);
+  return words ? whole && [whole] : bookings;
+}
+
+function parseTransactions(entry: string, now: Date): ChatAction[] | null {
+  const { days, rest } = momentOf(entry, now, 'past') ?? {};
+  const date = days?.from ?? localDateStr(now);
+  const bookings = rest ? bookingsIn(rest) : null;
+  // Nothing is spent tomorrow yet.
+  if (!bookings?.length || date > localDateStr(now) || (days && days.to !== date)) return null;
+  return bookings.map(({ note, amount }) => {
+    const found = CATEGORIES.find(({ words }) => words.test(note));
+    const { category = '其他', type = 'expense' } = found ?? {};
+    return { type: 'add_transaction', txn_type: type, category, amount, date, note };
+  });
+}
+
+function parseTask(entry: string, now: Date): ChatAction[] | null {
+  const { days, time, rest: text = '' } = momentOf(entry, now, 'future') ?? {};
+  const dueDate = days?.to ?? localDateStr(now);
+  const isTask = time || TASK_VERBS.test(text) || bookingIn(text);
+  if (!text || !isTask || dueDate < localDateStr(now)) return null;
+  return [{ type: 'add_task', text, period: 'daily', dueDate, ...(time && { time }) }];
 }
