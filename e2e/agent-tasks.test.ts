@@ -26,6 +26,23 @@ test('a task goes out with what was said before, works, and answers', async () =
   expect(agent.requests[1]!.history!.map(({ role }) => role)).toEqual(['user', 'assistant', 'user']);
 });
 
+test('without its folder a task does not begin: what was typed stays, and the user may choose another', async () => {
+  const { page, send, started, box, messages } = await openAgentPage();
+  agent.isWorkspaceThere = false;
+  await send('写一份报告');
+  const dialog = page
+    .getByRole('alertdialog')
+    .or(page.getByRole('dialog'))
+    .filter({ hasText: '/projects/shop」不在了' });
+  await dialog.waitFor();
+  await page.keyboard.press('Escape');
+  await dialog.waitFor({ state: 'hidden' });
+  expect([await box.inputValue(), await messages(), agent.requests.length]).toEqual(['写一份报告', [], 0]);
+  agent.isWorkspaceThere = true;
+  await box.press('Enter');
+  await started(1);
+});
+
 /** Two tasks run, and a third waits. */
 async function openWithThree() {
   const opened = await openAgentPage();

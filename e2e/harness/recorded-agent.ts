@@ -52,6 +52,7 @@ export class RecordedAgent {
   readonly grants: { category: string; granted: boolean }[] = [];
   /** Of tasks that haven't come to an end, the newest first. */
   archives: Archive[] = [];
+  isWorkspaceThere = true;
   /** Stopped runs answer only when the test ends them. */
   stopsLate = false;
   /** Nobody waits for answers any more. */
@@ -69,6 +70,7 @@ export class RecordedAgent {
       this.requests.push(request);
       return new Promise((end) => this.running.set(request, end));
     });
+    bridge.handle('agent-is-workspace-there', () => this.isWorkspaceThere);
     bridge.handle('agent-cancel', (task) => this.cancel(task?.taskId));
     bridge.handle('agent-confirm-response', (answer) => {
       this.answers.push(answer);

@@ -1,5 +1,5 @@
 import { isRecord, mapStrings } from '../../../base/data/shared/objects';
-import { gapOf, HEAD_SHARE, MAX_RESULT } from './result-text';
+import { gapOf, HEAD_SHARE, MAX_RESULT, missingIn } from './result-text';
 
 /** Longer than any secret: of one that lies across a cut, nothing is left. */
 const MARGIN = 8000; // characters
@@ -61,6 +61,6 @@ function cutOf(text: string): Cut {
   return {
     head: text.slice(0, head + MARGIN),
     tail: text.slice(-tail - MARGIN),
-    missing: text.length - MAX_RESULT,
+    missing: text.length - MAX_RESULT + missingIn(text),
   };
 }

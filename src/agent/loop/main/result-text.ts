@@ -30,13 +30,15 @@ export const HEAD_SHARE = 0.75;
 export const gapOf = (missing: number | string): string =>
   `\n……（中间还有 ${missing} 字没有放进来，用 grep 或 bash 看需要的部分）……\n`;
 const GAP = new RegExp(gapOf('(\\d+)'));
+/** How much a text has lost of its middle before. */
+export const missingIn = (text: string): number => Number(GAP.exec(text)?.[1] ?? 0);
 
 function withoutMiddle(text: string, kept: number): string {
   const head = Math.floor(kept * HEAD_SHARE);
   const end = text.length - (kept - head);
   const middle = text.slice(head, end);
   // It may have lost some already.
-  const missing = middle.replace(GAP, '').length + Number(GAP.exec(middle)?.[1] ?? 0);
+  const missing = middle.replace(GAP, '').length + missingIn(middle);
   return cutText(text, head) + gapOf(missing) + text.slice(end);
 }
 

@@ -7,7 +7,7 @@ import { isInsideApprovedWorkspace } from '../../security/main/workspace-trust';
 import { toolUsed } from '../../tools/main/tool-used';
 import { classifyToolCall, UsageLedger } from '../../tools/main/usage-ledger';
 import { seedGuidelines } from './guidelines';
-import { TaskHost } from './task-host';
+import { isWorkspaceThere, TaskHost } from './task-host';
 
 const TIDY_AFTER_MS = 30_000;
 
@@ -27,6 +27,7 @@ export function registerAgentTasks(context: MainContext): void {
   const host = new TaskHost(context);
   taskHost = host;
   bridge.handle('agent-run', (request) => host.run(request));
+  bridge.handle('agent-is-workspace-there', isWorkspaceThere);
   bridge.handle('agent-cancel', (task) => host.cancel(task?.taskId));
   bridge.handle('agent-confirm-response', (answer) => host.confirm(answer));
   bridge.handle('agent-set-session-permission', ({ category, granted }) => host.setPermission(category, granted));

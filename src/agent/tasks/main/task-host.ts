@@ -1,5 +1,6 @@
 import { randomText } from '../../../base/data/shared/ids';
 import { errorMessage } from '../../../base/data/shared/objects';
+import { kindOf } from '../../../base/files/main/entry-kind';
 import { notDone } from '../../../shell/bridge/shared/failures';
 import type {
   AgentConfirmAnswer,
@@ -18,6 +19,9 @@ import { RunningTask } from './running-task';
 
 const MAX_TASKS = 2;
 const NOTHING_RUNS = '没有正在运行的 Agent';
+
+/** A folder that was renamed or deleted is never made anew. */
+export const isWorkspaceThere = (path: string): boolean => kindOf(path) === 'folder';
 
 /** The tasks that the user has started, and all that reaches them from the windows. */
 export class TaskHost {
@@ -62,7 +66,8 @@ export class TaskHost {
   private refusalOf(id: string, { workDir }: AgentRunRequest): string | null {
     if (this.running.has(id)) return '这个任务已经在运行了';
     if (this.running.size >= MAX_TASKS) return `已有 ${MAX_TASKS} 个任务在并行运行，请等待其中一个完成或取消后再发送`;
-    return typeof workDir === 'string' && workDir ? null : '请先选择一个工作区文件夹';
+    if (typeof workDir !== 'string' || !workDir) return '请先选择一个工作区文件夹';
+    return isWorkspaceThere(workDir) ? null : `工作区文件夹「${workDir}」不在了，请重新选择一个`;
   }
 
   /** Whether a task was stopped and goes on under the same id: what the old run still says means nothing any more. */

@@ -1,15 +1,24 @@
 import { existsSync, lstatSync } from 'node:fs';
 import { basename, dirname, resolve } from 'node:path';
 import { kindOf } from '../../../base/files/main/entry-kind';
-import { checkNewName, meantPath } from '../../../base/files/main/paths';
+import { checkNewName, isPathInside, meantPath } from '../../../base/files/main/paths';
 import { resolveRealPath } from '../../../base/files/main/real-path';
 import { guardFromContext } from '../../security/main/path-guard';
 import type { FileOperation } from '../../security/shared/command-paths';
 import type { ToolContext } from './context';
 
+/** Throws when the folder of a task is gone: whoever wrote into it would make it anew. */
+export function checkWorkspace(workDir: string): void {
+  if (!existsSync(workDir))
+    throw new Error(`工作区文件夹「${workDir}」不在了，可能被改名、移走或删除了。不要新建它，先告诉用户`);
+}
+
 /** The real path that an argument names, whatever lies there. Throws what the model reads when it is out of bounds. */
 export function guardedPlace(context: ToolContext, path: string, operation: FileOperation): string {
-  const place = guardFromContext(context).assert(meantPath(context.workDir, path), operation);
+  const { workDir } = context;
+  const named = meantPath(workDir, path);
+  if (isPathInside(named, workDir)) checkWorkspace(workDir);
+  const place = guardFromContext(context).assert(named, operation);
   if (operation === 'write')
     for (let at = place; !existsSync(at) && at !== dirname(at); at = dirname(at)) checkNewName(basename(at));
   return place;

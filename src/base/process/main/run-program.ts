@@ -18,8 +18,6 @@ interface RunOptions {
   /** Hear the outputs piece by piece, as UTF-8 text. */
   onOut?: (text: string) => void;
   onErr?: (text: string) => void;
-  /** Keeps standard input open without ever writing to it; else the program finds it empty. */
-  openInput?: boolean;
   /** On Windows the program gets the arguments as they are, without quotes around those with spaces. */
   verbatim?: boolean;
 }
@@ -39,7 +37,8 @@ export interface RunResult extends Exit {
 export async function runProgram(program: string, args: string[], options: RunOptions = {}): Promise<RunResult> {
   const { cwd, env, timeoutMs = Number.POSITIVE_INFINITY, signal, maxBytes = MAX_BYTES, onOut, onErr } = options;
   if (signal?.aborted) return { code: null, signal: 'SIGTERM', timedOut: false, out: '', err: '', cut: false };
-  const stdio: StdioOptions = [options.openInput ? 'pipe' : 'ignore', 'pipe', 'pipe'];
+  // Whoever reads an input finds it at its end: nobody is there to type.
+  const stdio: StdioOptions = ['ignore', 'pipe', 'pipe'];
   const tree = startTree(program, args, { cwd, env, stdio, windowsVerbatimArguments: options.verbatim });
   const out = new Output(tree.process.stdout!, maxBytes, onOut);
   const err = new Output(tree.process.stderr!, maxBytes, onErr);

@@ -170,6 +170,7 @@ export interface InvokeChannels {
 
   // agent/tasks
   'agent-run': (request: AgentRunRequest) => AgentRunResult | { success: false; error: string }; // pending until the run ends; the second form: refused
+  'agent-is-workspace-there': (path: string) => boolean; // false also for what is no folder
   'agent-cancel': (task?: { taskId: string }) => { success: boolean; message: string }; // no task: all; message also on failure
   'agent-confirm-response': (answer: AgentConfirmAnswer) => { success: boolean; error?: string };
   'agent-set-session-permission': (grant: { category: GrantCategory; granted: boolean }) => Success;
@@ -402,6 +403,7 @@ export const ALLOWED_INVOKE_CHANNELS = names<InvokeChannels>({
   'model-read': 'main',
   'service-ask': 'main',
   'agent-run': 'main',
+  'agent-is-workspace-there': 'main',
   'agent-cancel': 'main',
   'agent-confirm-response': 'main',
   'agent-set-session-permission': 'main',

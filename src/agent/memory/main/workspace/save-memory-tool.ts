@@ -5,6 +5,7 @@ import { trimmed } from '../../../../base/data/shared/text';
 import { replaceFileSync } from '../../../../base/files/main/atomic';
 import { isSafeFileName } from '../../../../base/files/main/paths';
 import type { ToolContext } from '../../../tools/main/context';
+import { checkWorkspace } from '../../../tools/main/guarded-path';
 import type { TargetPath } from '../../../tools/main/target-paths';
 import { type ToolResult, toolClass } from '../../../tools/main/tool';
 import {
@@ -60,6 +61,7 @@ export const SaveMemoryTool = toolClass({
 
 function folderOf(workDir: string | undefined): string {
   if (!workDir) throw new Error('未设置工作区目录');
+  checkWorkspace(workDir);
   const folder = memoryFolder(workDir);
   if (!folder) throw new Error('工作区的 .lorwen/memory 是一个指向别处的链接');
   return folder;

@@ -11,12 +11,19 @@ const run = (args: object, context: object = {}) =>
   new BashTool().call({ ...args }, { workDir, appDataDir: null, ...context } as ToolContext);
 
 test.runIf(process.platform !== 'win32').each<[string, object, object]>([
-  ['echo 好; echo warned >&2', {}, { success: true, data: { output: '好\n', exitCode: 0 } }],
+  ['echo 好; echo warned >&2', {}, { success: true, data: { output: '好\nwarned\n', exitCode: 0 } }],
   ['', {}, { success: true, data: { output: '', exitCode: 0 } }],
   ['echo half; echo why >&2; exit 3', {}, { success: false, error: 'why\n', data: { output: 'half\n', exitCode: 3 } }],
   ['exit 1', {}, { success: false, error: '退出码 1' }],
   ['kill $$', {}, { success: false, error: '命令被终止（SIGTERM）', data: { exitCode: 1 } }],
-  ['echo so far; cat', { timeout_ms: 700 }, { error: '命令执行超时（1秒），已被终止', data: { output: 'so far\n' } }],
+  ['cat; echo done', {}, { success: true, data: { output: 'done\n' } }],
+  ['false &> log.txt && echo passed', {}, { success: false, data: { output: '' } }],
+  ['mkdir -p src/{a,b}; ls src', {}, { data: { output: 'a\nb\n' } }],
+  [
+    'echo so far; sleep 60',
+    { timeout_ms: 700 },
+    { error: '命令执行超时（1秒），已被终止', data: { output: 'so far\n' } },
+  ],
 ])('%j gives what came of it', async (command, more, outcome) => {
   expect(await run({ command, ...more })).toMatchObject(outcome);
 });
@@ -26,18 +33,17 @@ test.runIf(process.platform !== 'win32')('what can not run says why; a stopped t
   expect([refused.error, existsSync(join(workDir, 'seen'))]).toEqual(['危险命令已拦截: touch seen; rm -rf ~/x', false]);
   const nowhere = await run({ command: 'ls' }, { workDir: join(workDir, 'gone') });
   expect(nowhere).toMatchObject({ success: false, message: 'Failed to spawn command', data: { exitCode: -1 } });
+  expect(nowhere.error).toContain('不在了');
   expect(await run({ command: 'sleep 60' }, { abortSignal: AbortSignal.abort() })).toMatchObject({ success: false });
 });
 
-test.runIf(process.platform !== 'win32')('long output is cut once, with a word about it', async () => {
-  const { data } = await run({ command: 'yes 0123456789 | head -c 300000' });
-  const [output, mark, ...more] = String((data as { output: string }).output).split('\n[...输出超过 100KB');
-  expect([output!.length >= 102_400, output!.length < 200_000, mark !== undefined, more]).toEqual([
-    true,
-    true,
-    true,
-    [],
-  ]);
+test.runIf(process.platform !== 'win32')('of long output the beginning and the end stay', async () => {
+  const { data } = await run({ command: 'echo first; yes 0123456789 | head -c 3000000; echo; echo why; exit 1' });
+  const { output } = data as { output: string };
+  const [gap, missing] = /\n……（中间还有 (\d+) 字.*……\n/.exec(output)!;
+  expect(output).toMatch(/^first\n.*\nwhy\n$/s);
+  expect(output.length - gap.length).toBe(102_400);
+  expect(output.length - gap.length + Number(missing)).toBe(3_000_011);
 });
 
 test('on Windows the command reaches cmd as it is, and no program of the workspace takes a system one’s place', () => {

@@ -2,17 +2,25 @@ import { guardFromContext } from '../../../security/main/path-guard';
 import { auditRecord, getRulesSnapshot } from '../../../security/main/security';
 import { toolClass } from '../../main/tool';
 import { refusalOfCommand } from './command-refusal';
-import { execCommandAsync, lineFault } from './shell-command';
+import { execCommandAsync, hasBash, lineFault } from './shell-command';
 
 const USUAL_PROGRAMS =
   process.platform === 'win32' ? 'npm, git, python, curl, findstr' : 'npm, git, python, curl, grep, sed';
+
+/** What else than the tool's name the model has to know. */
+const SHELL =
+  process.platform === 'win32'
+    ? '. Commands run in cmd.exe, not in bash'
+    : hasBash()
+      ? ''
+      : '. There is no bash here: commands run in a plain POSIX sh, without braces such as {a,b}, &> or [[ ]]';
 
 const DEFAULT_TIMEOUT_MS = 600_000;
 
 /** Runs one command in the workspace to its end. */
 export const BashTool = toolClass({
   name: 'bash',
-  description: `Execute a shell command in the workspace directory. Supports common development tools (${USUAL_PROGRAMS}, etc.)`,
+  description: `Execute a shell command in the workspace directory. Supports common development tools (${USUAL_PROGRAMS}, etc.)${SHELL}`,
   inputSchema: {
     type: 'object',
     properties: {

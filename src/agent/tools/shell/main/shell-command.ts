@@ -1,14 +1,15 @@
+import { existsSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { NOT_FROM_HERE } from '../../../../base/process/main/process-tree';
 import { type RunResult, runProgram } from '../../../../base/process/main/run-program';
 import type { ReadingLine } from '../../../security/main/reading/reading';
-
-const MAX_CHARS = 102_400;
-const OUT_MARK = '\n[...输出超过 100KB 已截断，请加过滤条件或用 head/tail 缩小范围...]';
-const ERR_MARK = '\n[...错误输出超过 100KB 已截断...]';
+import { checkWorkspace } from '../../main/guarded-path';
+import { CappedText } from './capped-text';
 
 interface CommandOutcome {
   command: string;
+  /** What the command has written; where it succeeded, with its warnings in their place. */
   output: string;
   /** Missing on success. */
   error?: string;
@@ -28,9 +29,16 @@ export function lineFault(command: unknown, platform: string = process.platform)
   return 'Windows 的 cmd 只执行第一行，后面的会悄悄丢掉，所以这条命令没有执行。请写成一行，用 && 连起来，或者分几次执行；要写进文件的多行文字，用文件工具来写。';
 }
 
+/** Models write for bash. Where it is missing, a plainer shell leaves braces as they are, and `&>` means something else. */
+export const hasBash = (env = process.env): boolean =>
+  (env.PATH ?? '').split(delimiter).some((folder) => folder !== '' && existsSync(join(folder, 'bash')));
+
 /** How the platform's shell runs a command. Its arguments are meant as they stand, without further quotes. */
 export function shellLine(command: string, platform: string = process.platform, env = process.env): ShellLine {
-  if (platform !== 'win32') return { program: 'sh', args: ['-c', command], env: { ...env, FORCE_COLOR: '0' } };
+  const program = hasBash(env) ? 'bash' : 'sh';
+  // Nothing that a person has set up for bash comes before the command.
+  if (platform !== 'win32')
+    return { program, args: ['-c', command], env: { ...env, FORCE_COLOR: '0', BASH_ENV: undefined } };
   return {
     program: 'cmd.exe',
     args: ['/d', '/v:off', '/s', '/c', `chcp 65001 >nul 2>&1 & ${command.trim()}`],
@@ -47,20 +55,26 @@ export async function execCommandAsync(
   reading?: ReadingLine,
 ): Promise<CommandOutcome> {
   const { program, args, env } = shellLine(reading?.line ?? command, process.platform, reading?.env);
-  const out = new CappedText(OUT_MARK);
-  const err = new CappedText(ERR_MARK);
+  const [both, out, err] = [new CappedText(), new CappedText(), new CappedText()];
   try {
+    checkWorkspace(cwd);
     const end = await runProgram(program, args, {
       cwd,
       timeoutMs,
       signal,
-      openInput: !reading,
       verbatim: true,
       env: { ...env, PYTHONIOENCODING: 'utf-8' },
-      onOut: (text) => out.add(text),
-      onErr: (text) => err.add(text),
+      onOut(text) {
+        both.add(text);
+        out.add(text);
+      },
+      onErr(text) {
+        both.add(text);
+        err.add(text);
+      },
     });
-    return { command, output: out.text, ...verdictOf(end, err.text, timeoutMs) };
+    const verdict = verdictOf(end, err.text, timeoutMs);
+    return { command, output: verdict.error === undefined ? both.text : out.text, ...verdict };
   } catch (error) {
     return { command, output: '', error: errorMessage(error), exitCode: -1, message: 'Failed to spawn command' };
   }
@@ -78,18 +92,4 @@ function verdictOf(
   if (code === 0) return { exitCode: 0, message: 'Command executed successfully' };
   const error = errors || (code === null ? `命令被终止（${signal}）` : `退出码 ${code}`);
   return { error, exitCode: code ?? 1, message: 'Command failed' };
-}
-
-/** Takes whole pieces until there is enough. */
-class CappedText {
-  text = '';
-  private isCut = false;
-
-  constructor(private readonly mark: string) {}
-
-  add(piece: string): void {
-    if (this.isCut) return;
-    this.isCut = this.text.length >= MAX_CHARS;
-    this.text += this.isCut ? this.mark : piece;
-  }
 }

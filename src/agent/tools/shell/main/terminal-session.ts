@@ -3,11 +3,11 @@ import type { Dispose } from '../../../../base/data/shared/disposers';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { ProcessGroup } from '../../../../base/process/main/process-group';
 import { onStop } from '../../../loop/main/run-end';
+import { checkWorkspace } from '../../main/guarded-path';
+import { CappedText } from './capped-text';
 import { shellLine } from './shell-command';
 
 const LIBRARY = '@lydell/node-pty';
-const MAX_BUFFER = 102_400; // characters
-const TRUNCATE_MARK = '\n[...终端输出超过 100KB 已截断，请退出该命令或换用 bash 加过滤条件...]';
 
 const sessions = new Map<string, TerminalSession>();
 let sequence = 0;
@@ -31,6 +31,7 @@ export async function startSession(
     throw new Error(`加载 ${LIBRARY} 失败：${errorMessage(error)}`);
   });
   signal.throwIfAborted();
+  checkWorkspace(cwd);
   const { program, args, env } = shellLine(command);
   try {
     // Windows takes one line as it is, instead of putting quotes around each part.
@@ -49,9 +50,8 @@ class TerminalSession {
   readonly id = `term${Date.now().toString(36)}_${(++sequence).toString(36)}`;
   /** null while the program runs. */
   exitCode: number | null = null;
-  /** As the program wrote it; only its beginning is kept. */
-  private buffer = '';
-  private cursor = 0;
+  /** What nobody has read yet, as the program wrote it. */
+  private unread = new CappedText();
   private lastActive = Date.now();
   private readonly group: ProcessGroup;
   private readonly forget: Dispose;
@@ -91,8 +91,8 @@ class TerminalSession {
   /** What came since the last time. */
   read(): string {
     this.lastActive = Date.now();
-    const text = this.buffer.slice(this.cursor);
-    this.cursor = this.buffer.length;
+    const { text } = this.unread;
+    this.unread = new CappedText();
     return text;
   }
 
@@ -112,8 +112,6 @@ class TerminalSession {
 
   private take(text: string): void {
     this.lastActive = Date.now();
-    if (this.buffer.length >= MAX_BUFFER) return;
-    this.buffer += text;
-    if (this.buffer.length > MAX_BUFFER) this.buffer = this.buffer.slice(0, MAX_BUFFER) + TRUNCATE_MARK;
+    this.unread.add(text);
   }
 }

@@ -1,9 +1,11 @@
 import { randomText } from '../../../../base/data/shared/ids';
+import { bridge } from '../../../../shell/bridge/page/bridge';
 import type { AgentProcessEntry } from '../../../../shell/store/shared/records';
 import { withQuotes } from '../../../../shell/ui/page/conversation/quotes';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { conversation } from '../conversations/conversation';
 import { changeSession, IN_USE } from '../conversations/sessions';
+import { replaceWorkspace } from '../workspace/choose';
 import { skillTask } from '../workspace/skills';
 import { workspace } from '../workspace/workspace';
 import { beginWaiting, storeTask } from './entries';
@@ -30,8 +32,16 @@ interface StartOptions {
  * true. false: refused, and the user was told; the content is to be given back.
  */
 export async function startTask(content: TaskContent, options: StartOptions = {}): Promise<boolean> {
-  return !tasks.isPreparing && tasks.prepare(() => prepare(content, options));
+  if (tasks.isPreparing) return false;
+  const isStarted = await tasks.prepare(() => prepare(content, options));
+  // Nothing can be chosen while a task is being prepared.
+  if (!isStarted && workspace.path && !(await isThere(workspace.path))) void replaceWorkspace(workspace.path);
+  return isStarted;
 }
+
+/** Who can't tell lets the task find out. */
+const isThere = (path: string): Promise<boolean> =>
+  bridge!.ipc.invoke('agent-is-workspace-there', path).catch(() => true);
 
 async function prepare(content: TaskContent, options: StartOptions): Promise<boolean> {
   // Whoever has just clicked another conversation means that one.
@@ -43,6 +53,7 @@ async function prepare(content: TaskContent, options: StartOptions): Promise<boo
     showToast('请先选择工作区：点击上方徽章或输入 /workspace', 'warning');
     return false;
   }
+  if (!(await isThere(workspace.path))) return false;
   const description = await describePictures(content.pictures);
   if (description === null) return false;
   const archive = earlier && (await readArchive(earlier.id, conversation.id));

@@ -30,6 +30,16 @@ export async function selectWorkspace(): Promise<void> {
   if (tasks.isLocked) return showToast('Agent 正在执行中，请等待完成后再切换工作区', 'warning');
   const question = '切换后，当前对话会在新的工作区里继续。是否切换？';
   if (conversation.entries.length > 0 && !(await showConfirm(question, '切换工作区'))) return;
+  await pickWorkspace();
+}
+
+/** The folder was renamed, moved or deleted. What was typed waits in the box. */
+export async function replaceWorkspace(gone: string): Promise<void> {
+  const question = `工作区文件夹「${gone}」不在了，可能被改名、移走或删除了。任务还没有开始，输入的内容都在。现在重新选一个文件夹吗？`;
+  if (await showConfirm(question, '找不到工作区')) await pickWorkspace();
+}
+
+async function pickWorkspace(): Promise<void> {
   try {
     const chosen = await bridge!.ipc.invoke('pick-file-or-folder');
     if (!chosen?.isFolder) return showToast('请选择一个文件夹作为工作区', 'warning');
