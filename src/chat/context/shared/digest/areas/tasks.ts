@@ -26,8 +26,7 @@ function withDetails(task: TaskRecord, ...details: (string | null | false)[]): s
   return quoted(task) + (told.length > 0 ? `（${told.join(' ')}）` : '');
 }
 
-const dueBy = (today: Day) => (task: TaskRecord) =>
-  withDetails(task, task.dueDate && `${dayText(task.dueDate, today)}到期`);
+const dueBy = (today: Day) => (task: TaskRecord) => withDetails(task, task.dueDate && dayText(task.dueDate, today));
 
 /** Neither many overdue tasks nor a full week hide the others: some of what lapsed last, what comes, then the rest. */
 function nearest(open: readonly TaskRecord[], today: Day): TaskRecord[] {
