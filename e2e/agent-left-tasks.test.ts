@@ -118,6 +118,26 @@ test('in another folder the same prompt is another task', async () => {
   expect(ids()[1]).not.toBe(ids()[0]);
 });
 
+test('nothing of a conversation that was emptied or deleted is offered again', async () => {
+  const other = 'session_other';
+  const cut = (taskId: string, sessionId: string) => ({ ...ARCHIVE, taskId, prompt: `做 ${taskId}`, sessionId });
+  agent.archives = [cut('msg_1', SESSION), cut('msg_2', other)];
+  const agentSessions = {
+    ...DATA.agentSessions,
+    [other]: { ...DATA.agentSessions![SESSION]!, id: other, name: '别的' },
+  };
+  const { page, box } = await openAgentPage({ data: { agentSessions } });
+  await page.locator('.agent-offer:has-text("做 msg_1")').waitFor();
+  await box.fill('/clear ');
+  await box.press('Enter');
+  await page.locator('.agent-offer:has-text("做 msg_2")').waitFor();
+  await page.locator('#agent-session-list .agent-session:has-text("别的")').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: '删除' }).click();
+  await page.click('#confirm-ok');
+  await page.getByText('会话已删除').waitFor();
+  expect([agent.archives, await page.locator('.agent-offer').count()]).toEqual([[], 0]);
+});
+
 test('a restored task that can’t begin waits in its own conversation, which keeps all that was said', async () => {
   agent.archives = [{ ...ARCHIVE, taskId: 'msg_1', sessionId: SESSION }];
   const { aiConfig } = DATA;

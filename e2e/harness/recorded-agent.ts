@@ -117,6 +117,10 @@ export class RecordedAgent {
       this.archives = this.archives.filter((archive) => archive.taskId !== taskId);
       return { success: true };
     });
+    bridge.handle('agent-forget-conversation', (id, taskIds) => {
+      this.archives = this.archives.filter(({ sessionId, taskId }) => sessionId !== id && !taskIds.includes(taskId));
+      return { success: true };
+    });
     bridge.handle('agent-log', () => ({ success: true }));
   };
 

@@ -92,3 +92,12 @@ test('archives go after a week or beyond thirty, journals after thirty days', as
     true,
   ]);
 });
+
+test('a deleted conversation leaves nothing of its tasks, and takes nothing of others', async () => {
+  const of = (taskId: string, sessionId: string) => JSON.stringify({ ...JSON.parse(meta(taskId)), sessionId });
+  put('a.archive.jsonl', [of('a', 's1'), turn(1)]);
+  put('b.archive.jsonl', [of('b', 's2'), turn(1)]);
+  for (const name of ['a', 'b', 'c']) put(`${name}.jsonl`, ['{}']);
+  expect(await archives.forgetConversation('s1', ['c', '../b', 'gone'])).toEqual({ success: true });
+  expect(readdirSync(folder).sort()).toEqual(['b.archive.jsonl', 'b.jsonl']);
+});

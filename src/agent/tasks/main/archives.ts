@@ -10,6 +10,7 @@ import type { ModelMessage, ResumableSession, SessionArchiveMeta, Success } from
 import type { MainContext } from '../../../shell/start/main/context';
 import { ARCHIVE_END, getArchiveDir, sanitizeArchiveId } from '../../loop/main/archive';
 import type { ArchiveHead, ParsedArchive } from './archive-jobs';
+import { TIMELINE_END } from './timeline';
 
 const ARCHIVE_MAX_AGE_MS = 604_800_000; // 7 days
 const ARCHIVE_MAX_FILES = 30;
@@ -103,6 +104,25 @@ export class Archives {
       if (!path) return { success: false, error: NO_ID };
       if (this.running().has(sanitizeArchiveId(taskId)!)) return { success: false, error: '任务正在运行，存档还要用' };
       removeFileSync(path);
+      return { success: true };
+    } catch (error) {
+      return notDone(error);
+    }
+  }
+
+  /** Its tasks are those named, and all that can still be gone on with. Their journals go, too. */
+  async forgetConversation(sessionId: string, taskIds: readonly string[]): Promise<Success> {
+    try {
+      const files = await this.files();
+      const heads = (await runJob(
+        'archive-heads',
+        files.map(({ path }) => path),
+      )) as ArchiveHead[];
+      const own = heads.flatMap(({ meta }) => (meta?.sessionId === sessionId ? meta.taskId : []));
+      for (const name of new Set([...own, ...taskIds].map(sanitizeArchiveId))) {
+        if (!name || this.running().has(name)) continue;
+        for (const ending of [ARCHIVE_END, TIMELINE_END]) removeFileSync(join(this.folder, name + ending));
+      }
       return { success: true };
     } catch (error) {
       return notDone(error);

@@ -8,6 +8,8 @@ import type { MainContext } from '../../../shell/start/main/context';
 import { ARCHIVE_END, getArchiveDir, sanitizeArchiveId } from '../../loop/main/archive';
 import { readableArgs } from '../shared/tool-data';
 
+/** Ends the names of the journals; what stands before it is the task's id as a file name. */
+export const TIMELINE_END = '.jsonl';
 const TIMELINE_RETENTION_DAYS = 30;
 /** They come by the hundred, and `thinking` and `complete` hold their texts whole. */
 const LEFT_OUT: ReadonlySet<AgentProgressEvent['type']> = new Set(['thinking_delta', 'reasoning_delta', 'api_waiting']);
@@ -18,7 +20,7 @@ export function appendToTimeline(context: Pick<MainContext, 'userData' | 'now'>,
   try {
     const args = 'args' in event && { args: readableArgs(event.args) };
     const line = JSON.stringify(maskSecrets({ ...event, ...args, replaced: undefined, _ts: context.now().getTime() }));
-    appendLineSync(join(getArchiveDir(context), `${sanitizeArchiveId(event.taskId)}.jsonl`), line);
+    appendLineSync(join(getArchiveDir(context), sanitizeArchiveId(event.taskId) + TIMELINE_END), line);
   } catch {}
 }
 
@@ -29,7 +31,7 @@ export async function cleanupOldTimelineFiles(context: Pick<MainContext, 'userDa
   const names = await readdir(folder).catch(() => []);
   let deleted = 0;
   let freed = 0;
-  for (const name of names.filter((name) => name.endsWith('.jsonl') && !name.endsWith(ARCHIVE_END)))
+  for (const name of names.filter((name) => name.endsWith(TIMELINE_END) && !name.endsWith(ARCHIVE_END)))
     try {
       const path = join(folder, name);
       const { mtimeMs, size } = await stat(path);

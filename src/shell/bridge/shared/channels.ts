@@ -183,6 +183,7 @@ export interface InvokeChannels {
     taskId: string,
   ) => Success<{ meta: SessionArchiveMeta; messages: ModelMessage[]; turns: number }>;
   'agent-discard-session-archive': (taskId: string) => Success;
+  'agent-forget-conversation': (sessionId: string, taskIds: readonly string[]) => Success; // what was kept of its tasks, unfinished ones included
   'agent-export-diagnostics': (
     request: DiagnosticsRequest,
   ) => Success<{ path: string; fallback?: true }> | { success: false; cancelled: true }; // fallback: text file instead of zip
@@ -414,6 +415,7 @@ export const ALLOWED_INVOKE_CHANNELS = names<InvokeChannels>({
   'agent-list-resumable-sessions': 'main',
   'agent-read-session-archive': 'main',
   'agent-discard-session-archive': 'main',
+  'agent-forget-conversation': 'main',
   'agent-export-diagnostics': 'main',
   'agent-usage-ledger': 'main',
   'agent-log': 'main',

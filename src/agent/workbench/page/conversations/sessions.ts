@@ -1,5 +1,7 @@
 import { msId } from '../../../../base/data/shared/ids';
+import { Listeners } from '../../../../base/data/shared/listeners';
 import { cutText } from '../../../../base/data/shared/text';
+import { bridge } from '../../../../shell/bridge/page/bridge';
 import { keep, keeping } from '../../../../shell/store/page/keep';
 import { Store } from '../../../../shell/store/page/store';
 import type { AgentSessionRecord, SessionId } from '../../../../shell/store/shared/records';
@@ -16,6 +18,9 @@ type Sessions = Readonly<Record<SessionId, AgentSessionRecord>>;
 
 /** What takes a conversation out of the archive. */
 export const IN_USE: Partial<AgentSessionRecord> = { archived: false, archivedAt: undefined };
+
+/** The tasks of a conversation are gone; none of them can be gone on with. */
+export const onForgotten = new Listeners<[]>();
 
 /** By id. "default" has none. */
 export const getSessions = (): Sessions => Store.load('agentSessions', {});
@@ -94,13 +99,32 @@ export async function startNewSession(): Promise<void> {
   if (!(await kept) && conversation.id === id) await conversation.open(last);
 }
 
+const historyOf = (id: SessionId) => `agentChatHistory_${id}` as const;
+const lastTaskOf = (id: SessionId) => `agentLastTaskState_${id}` as const;
+
+/** Whoever deletes what was said doesn't want to go on with it: nothing is left of its tasks. */
+async function forgetTasksOf(id: SessionId): Promise<boolean> {
+  try {
+    const [entries, last] = await Promise.all([Store.read(historyOf(id)), Store.read(lastTaskOf(id))]);
+    const ids = (entries ?? []).flatMap((entry) => (entry.type === 'process' ? entry.messageId : []));
+    const all = [...ids, ...(last?.completedWork ? [last.completedWork.messageId] : [])];
+    const answer = await bridge?.ipc.invoke('agent-forget-conversation', id, all);
+    return answer?.success !== false;
+  } catch (error) {
+    console.warn('[Agent] 删除任务存档失败:', error);
+    return false;
+  }
+}
+
+const forgetWords = async (id: SessionId): Promise<boolean> =>
+  (await Promise.all([historyOf(id), lastTaskOf(id)].map((key) => Store.invalidate(key)))).every(Boolean);
+
 export async function clearSession(): Promise<void> {
   if (isBusy('清空会话')) return;
   const { id } = conversation;
-  const keys = [`agentChatHistory_${id}`, `agentLastTaskState_${id}`] as const;
-  const removed = await Promise.all(keys.map((key) => Store.invalidate(key)));
-  if (removed.every(Boolean)) await open(id, '会话已清空');
-  else showToast('会话没能清空，请再试一次', 'error');
+  if (!((await forgetTasksOf(id)) && (await forgetWords(id)))) return showToast('会话没能清空，请再试一次', 'error');
+  onForgotten.emit();
+  await open(id, '会话已清空');
 }
 
 export function renameSession(id: SessionId, name: string, then?: () => void): void {
@@ -116,14 +140,15 @@ export function unarchiveSession(id: SessionId): void {
   changeSession(id, IN_USE, () => showToast('会话已恢复'));
 }
 
-export function deleteSession(id: SessionId, done = '会话已删除'): void {
+export async function deleteSession(id: SessionId, done = '会话已删除'): Promise<void> {
   if (isCurrent(id, '删除')) return;
+  if (!(await forgetTasksOf(id))) return showToast('会话没能删除，请再试一次', 'error');
+  onForgotten.emit();
   const { [id]: _gone, ...others } = getSessions();
   // A conversation that stays in the list keeps what was said in it.
-  save(others, () => {
-    void Store.invalidate(`agentChatHistory_${id}`);
-    void Store.invalidate(`agentLastTaskState_${id}`);
-    showToast(done);
+  save(others, async () => {
+    if (await forgetWords(id)) showToast(done);
+    else showToast('会话已移出列表，但里面的对话没能从硬盘上删掉', 'error');
   });
 }
 

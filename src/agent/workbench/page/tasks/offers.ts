@@ -11,7 +11,7 @@ import { formatTime } from '../../shared/durations';
 import { hasReply } from '../../shared/history';
 import { composer } from '../composer/input-box';
 import { conversation } from '../conversations/conversation';
-import { getSessions, openSession } from '../conversations/sessions';
+import { getSessions, onForgotten, openSession } from '../conversations/sessions';
 import { workspace } from '../workspace/workspace';
 import { discardArchive, type Interrupted } from './interrupted';
 import { lastTask } from './last-task';
@@ -41,6 +41,7 @@ export async function offerUnfinished(): Promise<void> {
   // A restored task makes room for the next one. What it leaves itself is known.
   tasks.onEnd.add(({ id, facts }) => facts.isRestored && offerArchive(id));
   conversation.onOpen.add(showOffer);
+  onForgotten.add(() => offerArchive());
   workspace.onChange.add(leaveFolder);
   await offerArchive();
 }
