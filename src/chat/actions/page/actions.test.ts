@@ -521,6 +521,15 @@ test('of several records that a card removes, the user can keep some; what is re
   expect(stored('trash').map(({ item }) => (item as { id: string }).id)).toEqual(['d0', 'd1', 'd2', 'd4', 'd5', 'd6']);
 });
 
+test('a text that another one takes the place of is in the recycle bin', () => {
+  void Store.save('trash', []);
+  executeActions([
+    { type: 'update_diary', id: 'd1', new_content: '改好了' },
+    { type: 'update_diary', id: 'd2', new_content: 'd2，又加了一句' },
+  ]);
+  expect(stored('trash')).toMatchObject([{ type: 'diary', item: { content: 'd1', date: '2026-12-30' } }]);
+});
+
 const due = (id: string, text: string, dueDate: string | null, period = 'daily') => ({
   ...task(id, text),
   dueDate,

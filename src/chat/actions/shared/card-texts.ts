@@ -15,9 +15,7 @@ export function cardTexts(actions: readonly ChatAction[]): CardTexts {
   const deletes = types.some((type) => type.startsWith('delete_'));
   const delegates = types.includes('invoke_agent');
   const writes = types.some((type) => type && type !== 'invoke_agent' && !type.startsWith('delete_'));
-  // Of a folder only its name goes.
-  const removes = types.some((type) => type.startsWith('delete_') && type !== 'delete_sticky_folder');
-  const hint = removes ? '删掉的会放进回收站，还能找回来' : '';
+  const hint = deletes ? '删掉的会放进回收站，还能找回来' : '';
   const texts = (title: string, confirm: string) => ({ title, confirm, onlyDeletes: deletes && !writes, hint });
 
   if (delegates && !deletes && !writes) return texts('✦ 识别到以下任务，交给 Agent 执行？', '交给 Agent');

@@ -1,4 +1,5 @@
-import { keep } from '../../../shell/store/page/keep';
+import { discard } from '../../../shell/recycle/page/trash';
+import { type Changes, keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { StickyFolder } from '../../../shell/store/shared/records';
 import { inOrder, newFolder, reorderedFolders } from '../shared/folders';
@@ -29,12 +30,37 @@ export function renameFolder(id: string, name: string): void {
     saveFolders(folders.map((folder) => (folder.id === id ? { ...folder, name } : folder)));
 }
 
-/** Its notes stay, without a folder. */
+/** Into the recycle bin. Its notes stay, without a folder. */
 export function deleteFolder(id: string): void {
-  const stickyFolders = getFolders().filter((folder) => folder.id !== id);
-  const notes = getStickyNotes();
-  const stickynotes = notes.map((note) => (note.folderId === id ? { ...note, folderId: null } : note));
-  void keep(notes.some(({ folderId }) => folderId === id) ? { stickynotes, stickyFolders } : { stickyFolders });
+  const folder = getFolders().find((entry) => entry.id === id);
+  if (!folder) return;
+  const noteIds = getStickyNotes()
+    .filter(({ folderId }) => folderId === id)
+    .map((note) => note.id);
+  void discard([{ type: 'stickyFolder', item: { ...folder, noteIds }, label: folder.name }], {
+    ...withNotesIn(null, noteIds),
+    stickyFolders: getFolders().filter((entry) => entry !== folder),
+  });
+}
+
+/** Those of its notes that have found no other folder since go back into it. */
+export function restoredFolder({ noteIds, ...folder }: StickyFolder & { noteIds: string[] }): Changes {
+  const others = getFolders().filter(({ id }) => id !== folder.id);
+  const homeless = getStickyNotes().filter(({ id, folderId }) => noteIds.includes(id) && !folderId);
+  return {
+    stickyFolders: [...others, folder],
+    ...withNotesIn(
+      folder.id,
+      homeless.map(({ id }) => id),
+    ),
+  };
+}
+
+function withNotesIn(folderId: string | null, ids: readonly string[]): Changes {
+  if (ids.length === 0) return {};
+  return {
+    stickynotes: getStickyNotes().map((note) => (ids.includes(note.id) ? { ...note, folderId } : note)),
+  };
 }
 
 export function reorderFolder(fromId: string, toId: string): void {

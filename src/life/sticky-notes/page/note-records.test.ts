@@ -3,6 +3,7 @@ import '../../../shell/store/page/test-disk';
 
 import { beforeEach, expect, test, vi } from 'vitest';
 import { modules } from '../../../shell/modules/page/modules';
+import { restoreFromTrash } from '../../../shell/recycle/page/trash';
 import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { StickyNote } from '../../../shell/store/shared/records';
@@ -15,6 +16,7 @@ import {
   removeNote,
   updateStickyNote,
 } from './note-records';
+import { registerStickyNotes } from './register';
 
 const addEvent = vi.fn();
 const invalidateEventsBySource = vi.fn();
@@ -78,4 +80,21 @@ test('notes of other writers are completed, and saved only when something was mi
   const saved = getStickyNotes();
   migrateNotes();
   expect(getStickyNotes()).toBe(saved);
+});
+
+test('a deleted folder comes back with those of its notes that are in no other one', () => {
+  registerStickyNotes();
+  const [trip, home] = [addFolder('出行'), addFolder('家')];
+  const [hike, visa] = ['爬山', '签证'].map((title) => addStickyNote(title, '', 'blue', trip.id)) as [
+    StickyNote,
+    StickyNote,
+  ];
+  deleteFolder(trip.id);
+  expect(getStickyNotes().map(({ folderId }) => folderId)).toEqual([null, null]);
+  updateStickyNote(visa.id, { folderId: home.id });
+  restoreFromTrash(Store.load('trash')![0]!.id);
+  expect(getFolderName(trip.id)).toBe('出行');
+  expect(getStickyNotes().find(({ id }) => id === hike.id)?.folderId).toBe(trip.id);
+  expect(getStickyNotes().find(({ id }) => id === visa.id)?.folderId).toBe(home.id);
+  expect(Store.load('trash')).toEqual([]);
 });

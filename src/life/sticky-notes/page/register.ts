@@ -1,7 +1,9 @@
 import { registerLater } from '../../../shell/modules/page/later';
 import { modules, publish } from '../../../shell/modules/page/modules';
+import { registerWayBack } from '../../../shell/recycle/page/trash';
 import { registerPage } from '../../../shell/ui/page/pages';
 import { registerShortcut } from '../../../shell/ui/page/shortcuts';
+import { deleteFolder, restoredFolder } from './folder-records';
 import { addStickyNote, getStickyNotes, removeNote, updateStickyNote } from './note-records';
 
 export function registerStickyNotes(): void {
@@ -9,6 +11,8 @@ export function registerStickyNotes(): void {
   publish('addStickyNote', addStickyNote);
   publish('updateStickyNote', updateStickyNote);
   publish('removeNote', removeNote);
+  publish('deleteFolder', deleteFolder);
+  registerWayBack('stickyFolder', restoredFolder);
   registerLater({
     name: '便利贴',
     load: () => import('./notes-page').then(({ registerNotesPage }) => registerNotesPage()),

@@ -9,6 +9,7 @@ const TYPES = new Map<string, TrashType>([
   ['task', { name: '任务', icon: '#i-list-checks' }],
   ['transaction', { name: '账单', icon: '#i-wallet' }],
   ['stickynote', { name: '便利贴', icon: '#i-sticky-note' }],
+  ['stickyFolder', { name: '便利贴分组', icon: '#i-folder' }],
   ['goal', { name: '学习目标', icon: '#i-target' }],
   ['bodyStat', { name: '身体数据', icon: '#i-dumbbell' }],
   ['workmodeProject', { name: '思维链项目', icon: '#i-network' }],

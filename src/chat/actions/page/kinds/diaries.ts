@@ -6,7 +6,7 @@ import type { ChatAction } from '../../shared/actions';
 import { dayOf, daysOf, newText, Refusal, textOf, textUnder, trimmedText } from '../../shared/fields';
 import { found, MAX_DELETED, oneFound, withIdOf } from '../../shared/matching';
 import { type ActionKind, before, opening, type Plan, reached, targetsOf } from './kind';
-import { listOf, realChanges } from './lists';
+import { keepReplaced, listOf, realChanges } from './lists';
 
 const WHAT = '这篇日记';
 const MONTH = /^\d{4}-\d{2}$/;
@@ -65,6 +65,7 @@ export const diaryKinds = {
         details: [before(diary.content), `改成：${content}`],
         targets: targetsOf([diary], nameOf),
         act() {
+          keepReplaced('diary', diary, content, `${nameOf(diary)}（改动前）`);
           if (!modules.saveDiary?.(diary.date, content, diary.id)) throw new Refusal('日记没有改好');
         },
       };

@@ -1,3 +1,4 @@
+import { moveToTrash } from '../../../../shell/recycle/page/trash';
 import { Store } from '../../../../shell/store/page/store';
 import type {
   DiaryRecord,
@@ -37,4 +38,15 @@ export function realChanges<T extends object>(record: T, changes: Partial<T>): P
   const real = given.filter(([field, value]) => record[field as keyof T] !== value);
   if (real.length === 0) throw new Refusal('已经是这样了');
   return Object.fromEntries(real) as Partial<T>;
+}
+
+/** A text that another one takes the place of goes into the recycle bin, as a record of its own. */
+export function keepReplaced(
+  type: 'diary' | 'stickynote',
+  record: { id: string; content: string },
+  content: string,
+  label: string,
+): void {
+  if (!record.content.trim() || content.includes(record.content.trim())) return;
+  moveToTrash(type, { ...record, id: `${record.id}_${Date.now()}` } as DiaryRecord & StickyNote, label);
 }

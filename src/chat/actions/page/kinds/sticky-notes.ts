@@ -6,7 +6,7 @@ import type { ChatAction } from '../../shared/actions';
 import { newText, Refusal, textOf, trimmedText } from '../../shared/fields';
 import { fewFound, found, meantBy, oneFound } from '../../shared/matching';
 import { type ActionKind, before, opening, type Plan, reached, targetsOf } from './kind';
-import { changed, listOf, realChanges } from './lists';
+import { changed, keepReplaced, listOf, realChanges } from './lists';
 
 const WHAT = '这张便利贴';
 const FOLDER = '这个分组';
@@ -78,6 +78,7 @@ export const stickyKinds = {
         details: content === undefined ? [] : [before(note.content), `改成：${content || '（清空）'}`],
         targets: targetsOf([note], nameOf),
         act() {
+          if (content !== undefined) keepReplaced('stickynote', note, content, `${note.title || '便利贴'}（改动前）`);
           if (!modules.updateStickyNote?.(note.id, changes)) throw new Refusal('便利贴没有改好');
         },
       };
@@ -158,8 +159,8 @@ export const stickyKinds = {
         details: count > 0 ? [`里面的 ${count} 张便利贴会留下，移到${NO_FOLDER}`] : [],
         targets: targetsOf([folder], folderName),
         act() {
-          const stickynotes = changed('stickynotes', notesIn(folder), { folderId: null });
-          void keep({ stickyFolders: listOf('stickyFolders').filter(({ id }) => id !== folder.id), stickynotes });
+          if (!modules.deleteFolder) throw new Refusal('分组没有删掉');
+          modules.deleteFolder(folder.id);
         },
       };
     },

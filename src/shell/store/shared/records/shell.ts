@@ -9,6 +9,7 @@ import type {
   KnowledgeCard,
   MediaItem,
   ReflectionRecord,
+  StickyFolder,
   StickyNote,
   StudyGoal,
   TaskRecord,
@@ -64,6 +65,7 @@ export type TrashEntry = {
   | { type: 'task'; item: TaskRecord }
   | { type: 'transaction'; item: TransactionRecord }
   | { type: 'stickynote'; item: StickyNote }
+  | { type: 'stickyFolder'; item: StickyFolder & { noteIds: string[] } } // those that were in it
   | { type: 'goal'; item: StudyGoal }
   | { type: 'bodyStat'; item: BodyRecord }
   | { type: 'workmodeProject'; item: wmProject }
