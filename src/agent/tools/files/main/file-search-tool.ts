@@ -6,7 +6,7 @@ import { checkedPattern, linePattern } from '../shared/patterns';
 import { fileFilter } from './file-filter';
 import { fittingLines, inCourse, isSearchable, type SearchAnswer, type SearchCourse, searchedText } from './search';
 import { searchBeside } from './search-beside';
-import { denialCheck, isPassedEntry, type SearchRoot, searchRoot, walk } from './walk';
+import { denialCheck, isPassedEntry, noteOnWithheld, type SearchRoot, searchRoot, walk } from './walk';
 
 const DEFAULT_FILES = 20;
 const MAX_LINES_A_FILE = 10;
@@ -62,7 +62,7 @@ export const FileSearchTool = toolClass({
     if (!(await stat(root.folder).catch(() => null))) throw new Error(`Directory not found: ${dir_path}`);
     if (regex) checkedPattern(query, 'i');
     const search: Omit<TextSearch, 'course'> = { root, query, regex, ending, maxResults };
-    const { found: results, note } = await searchBeside<FileMatches>('file-search', search, context);
+    const { found: results, note, withheld } = await searchBeside<FileMatches>('file-search', search, context);
     if (results.length === 0 && note) throw new Error(`其他文件里没有找到${note}`);
     const isFull = results.length >= maxResults;
     const more = ` — 已达上限 ${maxResults}，可能还有更多，请用更精确的查询词/目录/file_pattern 缩小范围`;
@@ -74,7 +74,7 @@ export const FileSearchTool = toolClass({
       total_files_found: results.length,
       truncated: isFull || note !== '',
       results,
-      message: `Found ${results.length} files containing "${query}"${where}${note}`,
+      message: `Found ${results.length} files containing "${query}"${where}${note}${noteOnWithheld(withheld)}`,
     };
   },
 });
@@ -91,9 +91,10 @@ function lineTest(query: string, regex: boolean): (line: string) => boolean {
 /** A job. */
 export function searchFiles({ root, query, regex, ending, maxResults, course }: TextSearch): SearchAnswer<FileMatches> {
   const fits = lineTest(query, regex);
-  const isDenied = denialCheck(root.rules);
+  const isDenied = denialCheck(root);
   const results: FileMatches[] = [];
   const tooLarge: string[] = [];
+  const withheld: string[] = [];
   const entries = readdirSync(root.folder, { withFileTypes: true });
   // An ending alone, such as ".txt", is a pattern, too.
   const filter = ending ? fileFilter(root, /[*?[{/\\!]/.test(ending) ? ending : `*${ending}`) : null;
@@ -102,13 +103,17 @@ export function searchFiles({ root, query, regex, ending, maxResults, course }: 
   for (const { path, below, entry } of inCourse(found, (file) => root.prefix + file.below, course)) {
     if (results.length >= maxResults) break;
     if (!entry.isFile() || !(filter?.fits(below) ?? true)) continue;
+    if (isDenied(path)) {
+      withheld.push(root.prefix + below);
+      continue;
+    }
     if (!isSearchable(path)) {
       tooLarge.push(root.prefix + below);
       continue;
     }
     const lines = searchedText(path).split('\n');
     const matches = fittingLines(lines, query, fits);
-    if (matches.length === 0 || isDenied(path)) continue;
+    if (matches.length === 0) continue;
     results.push({
       file_path: root.prefix + below,
       match_count: matches.length,
@@ -117,5 +122,5 @@ export function searchFiles({ root, query, regex, ending, maxResults, course }: 
       }),
     });
   }
-  return { found: results, tooLarge };
+  return { found: results, tooLarge, withheld };
 }

@@ -6,7 +6,7 @@ import { checkedPattern } from '../shared/patterns';
 import { type FileHits, type GrepCandidates, type GrepSearch, MAX_FOUND_CHARS } from './grep';
 import type { SearchAnswer } from './search';
 import { searchBeside } from './search-beside';
-import { searchRoot } from './walk';
+import { noteOnWithheld, searchRoot } from './walk';
 
 const DEFAULT_RESULTS = 250;
 /** Small enough that several threads share a project, large enough that each has something to do. */
@@ -72,11 +72,11 @@ export const GrepTool = toolClass({
     if (!existsSync(root.folder)) throw new Error(`路径不存在: ${path}`);
     const filter = { glob: args.glob ?? '', type: args.type ?? '' };
     const { files, isNamed, isCut } = await readBeside<GrepCandidates>('grep-files', { root, filter }, context);
-    const search = { files, isNamed, pattern, flags, limit, content, rules: root.rules };
-    const { hits, note } = await searchAll(search, context);
+    const search = { files, isNamed, pattern, flags, limit, content, root };
+    const { hits, note, withheld } = await searchAll(search, context);
     if (hits.length === 0 && note) throw new Error(`其他文件里没有找到${note}`);
     const cut = isCut ? `（文件太多，只搜索了前 ${files.length} 个，请用 path、glob 或 type 缩小范围）` : '';
-    return REPORTS[mode](hits, limit, cut + note);
+    return REPORTS[mode](hits, limit, cut + note, noteOnWithheld(withheld));
   },
 });
 
@@ -84,11 +84,11 @@ export const GrepTool = toolClass({
 async function searchAll(
   { files, ...search }: GrepSearch,
   context: ToolContext,
-): Promise<{ hits: FileHits[]; note: string }> {
+): Promise<{ hits: FileHits[]; note: string; withheld: string[] }> {
   // One that was named may take its time.
   if (search.isNamed) {
     const { found } = await readBeside<SearchAnswer<FileHits>>('grep', { files, ...search }, context);
-    return { hits: found, note: '' };
+    return { hits: found, note: '', withheld: [] };
   }
   const isOver = new AbortController();
   const abortSignal = AbortSignal.any([context.abortSignal, isOver.signal]);
@@ -99,7 +99,11 @@ async function searchAll(
     const all = await Promise.all(
       parts.map((part) => searchBeside<FileHits>('grep', { ...search, files: part }, { abortSignal })),
     );
-    return { hits: all.flatMap(({ found }) => found), note: all.map(({ note }) => note).join('') };
+    return {
+      hits: all.flatMap(({ found }) => found),
+      note: all.map(({ note }) => note).join(''),
+      withheld: all.flatMap(({ withheld }) => withheld),
+    };
   } finally {
     isOver.abort();
   }
@@ -108,17 +112,17 @@ async function searchAll(
 const limitNote = (truncated: boolean, limit: number): string =>
   truncated ? `（已达上限 ${limit}，可能还有更多）` : '';
 
-/** What the model reads. `note`: why the search may have missed something, or "". */
-const REPORTS: Record<Mode, (hits: FileHits[], limit: number, note: string) => object> = {
-  files_with_matches(hits, limit, note) {
+/** What the model reads. `note`: why the search may have missed something, and `withheld`: what it has left out; or "". */
+const REPORTS: Record<Mode, (hits: FileHits[], limit: number, note: string, withheld: string) => object> = {
+  files_with_matches(hits, limit, note, withheld) {
     const filenames = hits.slice(0, limit).map(({ path }) => path);
     const numFiles = filenames.length;
     const isFull = numFiles >= limit;
-    const found = `找到 ${numFiles} 个文件${limitNote(isFull, limit)}${note}:\n${filenames.join('\n')}`;
-    const content = numFiles > 0 ? found : `未找到匹配文件${note}`;
+    const found = `找到 ${numFiles} 个文件${limitNote(isFull, limit)}${note}${withheld}:\n${filenames.join('\n')}`;
+    const content = numFiles > 0 ? found : `未找到匹配文件${note}${withheld}`;
     return { mode: 'files_with_matches', numFiles, truncated: isFull || note !== '', filenames, content };
   },
-  count(hits, limit, note) {
+  count(hits, limit, note, withheld) {
     const files = hits.slice(0, limit);
     const numMatches = files.reduce((sum, { count }) => sum + count, 0);
     const isFull = files.length >= limit;
@@ -128,17 +132,18 @@ const REPORTS: Record<Mode, (hits: FileHits[], limit: number, note: string) => o
       numMatches,
       truncated: isFull || note !== '',
       content: files.map(({ path, count }) => `${path}:${count}`).join('\n'),
-      message: `共 ${numMatches} 处匹配，分布在 ${files.length} 个文件中${limitNote(isFull, limit)}${note}`,
+      message: `共 ${numMatches} 处匹配，分布在 ${files.length} 个文件中${limitNote(isFull, limit)}${note}${withheld}`,
     };
   },
-  content(hits, limit, note) {
+  content(hits, limit, note, withheld) {
     const found = hits.flatMap(({ blocks }) => blocks);
     let chars = 0;
     const blocks = found.slice(0, limit).filter((block) => {
       chars += block.length;
       return chars <= MAX_FOUND_CHARS;
     });
-    const content = blocks.length > 0 ? blocks.join('\n') + (note && `\n${note}`) : `未找到匹配内容${note}`;
+    const notes = note + withheld;
+    const content = blocks.length > 0 ? blocks.join('\n') + (notes && `\n${notes}`) : `未找到匹配内容${notes}`;
     const truncated = blocks.length >= limit || chars > MAX_FOUND_CHARS || note !== '';
     return { mode: 'content', numFiles: 0, filenames: [], content, numLines: blocks.length, truncated };
   },

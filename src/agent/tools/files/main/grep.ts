@@ -80,7 +80,7 @@ export interface GrepSearch extends Pick<GrepCandidates, 'files' | 'isNamed'> {
   limit: number;
   /** Also the lines themselves, with so many before and after each. */
   content: { before: number; after: number; numbers: boolean } | null;
-  rules: SearchRoot['rules'];
+  root: SearchRoot;
   course?: SearchCourse;
 }
 
@@ -102,18 +102,23 @@ export function grep({
   flags,
   limit,
   content,
-  rules,
+  root,
   course,
 }: GrepSearch): SearchAnswer<FileHits> {
   const expression = linePattern(pattern, flags);
-  const isDenied = denialCheck(rules);
+  const isDenied = denialCheck(root);
   const isPlain = PLAIN_PATTERN.test(pattern);
   const hits: FileHits[] = [];
   const tooLarge: string[] = [];
+  const withheld: string[] = [];
   let results = 0;
   let chars = 0;
   for (const { path, shown } of course ? inCourse(files, (file) => file.shown, course) : files) {
     if (results >= limit || chars > MAX_FOUND_CHARS) break;
+    if (!isNamed && isDenied(path)) {
+      withheld.push(shown);
+      continue;
+    }
     if (!isNamed && !isSearchable(path)) {
       tooLarge.push(shown);
       continue;
@@ -122,7 +127,7 @@ export function grep({
     if (isPlain && !expression.test(text)) continue;
     const lines = text.split('\n');
     const matches = fittingLines(lines, pattern, (line) => expression.test(line));
-    if (matches.length === 0 || (!isNamed && isDenied(path))) continue;
+    if (matches.length === 0) continue;
     const blocks: string[] = [];
     for (const match of content ? matches : []) {
       if (results + blocks.length >= limit || chars > MAX_FOUND_CHARS) break;
@@ -132,7 +137,7 @@ export function grep({
     hits.push({ path: shown, count: matches.length, blocks });
     results += content ? blocks.length : 1;
   }
-  return { found: hits, tooLarge };
+  return { found: hits, tooLarge, withheld };
 }
 
 function blockAround(

@@ -31,6 +31,8 @@ export interface FolderMatches {
   scanned: number;
   /** Files that are no UTF-8 text, or too large. */
   leftAlone: number;
+  /** Files that hold logins, or that the user's rules keep from the agent. */
+  withheld: string[];
   files: { path: string; file: string; matches: number; sample: string }[];
 }
 
@@ -95,15 +97,19 @@ export function findInFolder({
   filePattern,
   ...request
 }: Replacement & { root: SearchRoot; filePattern: string }): FolderMatches {
-  const found: FolderMatches = { scanned: 0, leftAlone: 0, files: [] };
-  const [expression, isDenied] = [expressionOf(request), denialCheck(root.rules)];
+  const found: FolderMatches = { scanned: 0, leftAlone: 0, withheld: [], files: [] };
+  const [expression, isDenied] = [expressionOf(request), denialCheck(root, ['read', 'write'])];
   const filter = fileFilter(root, filePattern, { matchesCase: true });
   const guard = new PathGuard(root.guard);
   const passesOver = ({ name }: Found['entry']): boolean =>
     (name.startsWith('.') || name === 'node_modules') && !filter.names(name);
   for (const { path, below, entry } of walk(root.folder, { guard, passesOver })) {
     if (!entry.isFile() || !filter.fits(below)) continue;
-    if (!guard.check(path, 'write').allowed || isDenied(path)) continue;
+    if (!guard.check(path, 'write').allowed) continue;
+    if (isDenied(path)) {
+      found.withheld.push(root.prefix + below);
+      continue;
+    }
     found.scanned++;
     const editable = editableText(path, request);
     if (!editable) found.leftAlone++;

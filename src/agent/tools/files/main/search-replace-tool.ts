@@ -10,7 +10,7 @@ import { namedTargets, type TargetPath } from '../../main/target-paths';
 import { toolClass } from '../../main/tool';
 import { compilePattern } from '../shared/patterns';
 import type { FolderMatches, ReplacedText, Replacement } from './replace';
-import { searchRoot } from './walk';
+import { noteOnWithheld, searchRoot } from './walk';
 
 const MAX_RESULTS = 30;
 const SIDE_BY_SIDE = 8;
@@ -140,7 +140,8 @@ async function replaceInDirectory(args: JsonRecord, replacement: Replacement, co
     total_matches: total,
     dry_run: args.dry_run === true,
     results: files.slice(0, MAX_RESULTS).map(({ file, matches, sample }) => ({ file, matches, sample })),
-    message: said + (found.leftAlone > 0 ? `（${found.leftAlone} 个文件${LEFT_ALONE}）` : ''),
+    message:
+      said + (found.leftAlone > 0 ? `（${found.leftAlone} 个文件${LEFT_ALONE}）` : '') + noteOnWithheld(found.withheld),
   };
 }
 

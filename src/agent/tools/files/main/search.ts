@@ -24,6 +24,8 @@ export function isSearchable(path: string): boolean {
 export interface SearchAnswer<Found> {
   found: Found[];
   tooLarge: string[];
+  /** Files that hold logins, or that the user's rules keep from searches, whatever stands in them. */
+  withheld: string[];
 }
 
 /** Tells outside where a search is, and what to leave out. */

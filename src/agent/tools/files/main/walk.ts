@@ -3,10 +3,12 @@ import { join, relative, sep } from 'node:path';
 import { entriesOf } from '../../../../base/files/main/folder-entries';
 import { meantPath } from '../../../../base/files/main/paths';
 import type { RulesData } from '../../../../shell/bridge/shared/types';
+import { FileRights } from '../../../security/main/file-rights';
 import { keepsLogin } from '../../../security/main/login-files';
 import type { PathGuard, PathGuardOptions } from '../../../security/main/path-guard';
 import { RuleEngine } from '../../../security/main/rules/rule-engine';
 import { getRulesSnapshot } from '../../../security/main/security';
+import type { FileOperation } from '../../../security/shared/command-paths';
 import type { ToolContext } from '../../main/context';
 import { guardedPath } from '../../main/guarded-path';
 
@@ -83,7 +85,19 @@ export function* walk(folder: string, { guard, passesOver, isFlat, entries }: Wa
 }
 
 /** Whether a search leaves out what stands in a file: a login, or what the user's rules keep from the agent. */
-export function denialCheck(rules: RulesData | null): (path: string) => boolean {
-  const engine = rules && new RuleEngine(rules);
-  return (path) => keepsLogin(path) || engine?.evaluateFile(path, 'read')?.action === 'deny';
+export function denialCheck(
+  { guard, rules }: Pick<SearchRoot, 'guard' | 'rules'>,
+  operations: readonly FileOperation[] = ['read'],
+): (path: string) => boolean {
+  const rights = new FileRights(guard, rules && new RuleEngine(rules));
+  return (path) => keepsLogin(path) || rights.isForbidden(path, operations);
+}
+
+const MAX_NAMED = 5;
+
+/** What a search says of such files, so that the model can ask for one of them; "" for none. */
+export function noteOnWithheld(names: readonly string[]): string {
+  if (names.length === 0) return '';
+  const named = names.slice(0, MAX_NAMED).join('、') + (names.length > MAX_NAMED ? ' 等' : '');
+  return `（另有 ${names.length} 个文件没有看：${named}。里面可能有密钥，或者用户的安全规则要先问一声。需要哪一个，就指明它单独读）`;
 }

@@ -32,7 +32,7 @@ class Project {
     this.guard = new PathGuard(root.guard);
     // An error shows how a file begins that isn't understood, and this one can be a link to any.
     const file = this.guard.assert(join(root.folder, 'package.json'), 'read');
-    if (denialCheck(root.rules)(file)) throw new Error(`package.json 是一个链接，它指向的文件受保护: ${path}`);
+    if (denialCheck(root)(file)) throw new Error(`package.json 是一个链接，它指向的文件受保护: ${path}`);
     const read = readJsonFile(file);
     if (read.state === 'missing') throw new Error(`package.json 不存在: ${path}`);
     if (read.state !== 'there') throw new Error(read.reason);

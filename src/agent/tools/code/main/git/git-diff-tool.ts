@@ -94,7 +94,7 @@ async function diffOf(repository: Repository, args: JsonRecord, context: ToolCon
 /** A diff of a folder also tells of files that the agent may not read: what stands in them stays out. */
 function withoutSecrets(files: readonly FileDiff[], top: string, context: ToolContext): FileDiff[] {
   const guard = guardFromContext(context);
-  const isDenied = denialCheck(getRulesSnapshot()?.getData() ?? null);
+  const isDenied = denialCheck({ guard: context, rules: getRulesSnapshot()?.getData() ?? null });
   const isSecret = (name: string): boolean => {
     const path = join(top, name);
     return !guard.check(path, 'read').allowed || isDenied(path);

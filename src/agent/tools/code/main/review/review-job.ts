@@ -1,7 +1,7 @@
 import { statSync } from 'node:fs';
 import { safeRead } from '../../../../../base/files/main/text-file';
 import { PathGuard } from '../../../../security/main/path-guard';
-import { denialCheck, isPassedEntry, type SearchRoot } from '../../../files/main/walk';
+import { denialCheck, isPassedEntry, noteOnWithheld, type SearchRoot } from '../../../files/main/walk';
 import { sourceFiles } from '../source-files';
 import { type Finding, type Group, reviewText, SEVERITIES, type Severity } from './checks';
 
@@ -19,7 +19,7 @@ export interface ReviewRequest {
 
 /** A job. */
 export function reviewCode({ root, path, groups, maxLines }: ReviewRequest): object {
-  const files = filesOf(root, path);
+  const { files, withheld } = filesOf(root, path);
   const findings = files
     .flatMap(({ path, shown }) => reviewText(safeRead(path), shown, groups, maxLines))
     .sort((a, b) => SEVERITIES.indexOf(a.severity) - SEVERITIES.indexOf(b.severity));
@@ -32,20 +32,23 @@ export function reviewCode({ root, path, groups, maxLines }: ReviewRequest): obj
     findings,
     stats: { total, critical, high, medium, low, info },
     score: calculateScore(findings),
-    message: `审查了 ${files.length} 个文件，发现 ${total} 个问题（${critical} 严重, ${high} 高, ${medium} 中）`,
+    message: `审查了 ${files.length} 个文件，发现 ${total} 个问题（${critical} 严重, ${high} 高, ${medium} 中）${noteOnWithheld(withheld)}`,
   };
 }
 
-function filesOf({ folder, prefix, guard, rules }: SearchRoot, shown: string): { path: string; shown: string }[] {
-  const isDenied = denialCheck(rules);
-  if (!statSync(folder).isDirectory()) return [{ path: folder, shown }];
+function filesOf(root: SearchRoot, shown: string): { files: { path: string; shown: string }[]; withheld: string[] } {
+  const { folder, prefix, guard } = root;
+  const isDenied = denialCheck(root);
+  const withheld: string[] = [];
+  if (!statSync(folder).isDirectory()) return { files: [{ path: folder, shown }], withheld };
   const passesOver = (name: string): boolean => isPassedEntry({ name });
   const files: { path: string; shown: string }[] = [];
   for (const { path, below } of sourceFiles(folder, { guard: new PathGuard(guard), extensions: CODE, passesOver })) {
     if (files.length === MAX_FILES) break;
-    if (!isDenied(path)) files.push({ path, shown: prefix + below });
+    if (isDenied(path)) withheld.push(prefix + below);
+    else files.push({ path, shown: prefix + below });
   }
-  return files;
+  return { files, withheld };
 }
 
 export const calculateScore = (findings: readonly Pick<Finding, 'severity'>[]): number =>
