@@ -2,6 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { createServer, type ServerResponse } from 'node:http';
 import { tmpdir } from 'node:os';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { getConfig, initSecurity } from '../src/agent/security/main/security';
 import { BrowserManager } from '../src/agent/tools/browser/main/browser-manager';
 import { runProgram } from '../src/base/process/main/run-program';
 import { browserTask } from './harness/browser-task';
@@ -25,7 +26,7 @@ const inner = createServer((request, response) => {
 });
 let port: number;
 const reached: string[] = [];
-const { context, path } = workspace();
+const { context, path, appDataDir } = workspace();
 
 beforeAll(async () => {
   port = await listen(inner);
@@ -40,6 +41,13 @@ beforeAll(async () => {
         response.setHeader('Content-Type', 'text/html; charset=utf-8').end(`<p>收到 ${decodeURIComponent(body)}</p>`),
       );
     },
+    'tea.example/links':
+      '<a href="http://evil.example/">坏站</a> <a href="/on">转到坏站</a> <a href="http://asked.example/a">问一声</a>',
+    'tea.example/on': (_, response) => void response.writeHead(302, { Location: 'http://evil.example/' }).end(),
+    'evil.example/': '<p>正文</p>',
+    'asked.example/a': '<p>正文</p>',
+    'asked.example/': (_, response) => void response.writeHead(302, { Location: 'http://www.asked.example/' }).end(),
+    'www.asked.example/': '<p>正文</p>',
     'tea.example/long': `<p>${'长'.repeat(12_001)}</p>`,
   });
   manager = new BrowserManager(web.network);
@@ -66,6 +74,30 @@ test('it searches on a site, follows a result into a new tab, fills in a form, s
   const picture = await act('screenshot');
   expect(picture.path.startsWith(path('.lorwen/browser/shot-'))).toBe(true);
   expect(readFileSync(picture.path).subarray(1, 4).toString()).toBe('PNG');
+  end();
+});
+
+test('a link, and a page that leads on, show no site that a rule forbids or asks about', async () => {
+  initSecurity({ userData: appDataDir });
+  const rules = [
+    { id: '1', matcher: 'evil.example', action: 'deny' },
+    { id: '2', matcher: 'asked.example', action: 'ask' },
+  ];
+  expect(getConfig()!.saveRules({ category: 'network', rules })).toMatchObject({ ok: true });
+  const { act, end } = task();
+  for (const [word, error] of [
+    ['坏站', /evil\.example，用户的安全规则不让访问/],
+    ['转到坏站', /evil\.example，用户的安全规则不让访问/],
+    ['问一声', /asked\.example，用户的安全规则要先问一声.*http:\/\/asked\.example\/a/],
+  ] as const) {
+    await act('navigate', { url: 'http://tea.example/links' });
+    const clicked = await act('click', { text: word });
+    expect([word, clicked.success, clicked.error]).toEqual([word, false, expect.stringMatching(error)]);
+    expect((await act('state')).text).not.toContain('正文');
+  }
+  // A yes for the address also counts for what belongs to it.
+  expect(await act('navigate', { url: 'http://asked.example/' })).toMatchObject({ success: true, text: '正文' });
+  expect(getConfig()!.saveRules({ category: 'network', rules: [] })).toMatchObject({ ok: true });
   end();
 });
 

@@ -4,6 +4,7 @@ import { errorMessage } from '../../../../base/data/shared/objects';
 import type { GuardNetwork } from '../../../../base/net/main/address-guard';
 import { type GuardProxy, startGuardProxy } from '../../../../base/net/main/guard-proxy';
 import { findBrowser } from '../../../../shell/host/main/chromium/browser';
+import { getRulesSnapshot } from '../../../security/main/security';
 import { DrivenPage } from './driven-page';
 import { STUCK } from './front-tab';
 import { STAY_INSIDE } from './page-scripts';
@@ -111,11 +112,11 @@ export class BrowserManager {
     const profile = await newProfile();
     try {
       const { context, channel } = await launch(profile, proxy.address);
-      await context.route('**/*', (route) =>
-        (isInternalRequestUrl(route.request().url()) ? route.abort('blockedbyclient') : route.continue()).catch(
-          () => {},
-        ),
-      );
+      await context.route('**/*', (route) => {
+        const url = route.request().url();
+        const isRefused = isInternalRequestUrl(url) || getRulesSnapshot()?.evaluateNetwork(url)?.action === 'deny';
+        return (isRefused ? route.abort('blockedbyclient') : route.continue()).catch(() => {});
+      });
       await context.addInitScript(STAY_INSIDE);
       const tabs = await TabWatch.of(context);
       const page = await DrivenPage.of(context.pages()[0] ?? (await context.newPage()), tabs, this.patience);

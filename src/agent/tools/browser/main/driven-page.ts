@@ -3,6 +3,8 @@ import type { ElementHandle, Frame, JSHandle, Locator, Page } from 'playwright-c
 import { clamp } from '../../../../base/data/shared/numbers';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { cutText, trimmed } from '../../../../base/data/shared/text';
+import { refusalOfNextAddress } from '../../../security/main/rules/visits';
+import { getRulesSnapshot } from '../../../security/main/security';
 import { OUTCOME, WATCH_CHECKS } from './click-script';
 import { ambiguous, choose, FIELDS, type FieldAction, fieldsWithin, findFields, namesOf } from './fields';
 import { FrontTab, PAUSE_MS, STUCK } from './front-tab';
@@ -35,6 +37,8 @@ export interface PageSnapshot {
 export class DrivenPage {
   /** The last field: what is pressed next belongs to it. */
   private filledIn: ElementHandle | undefined;
+  /** The address that the task asked for last. */
+  private asked = '';
 
   private constructor(readonly tab: FrontTab) {}
 
@@ -44,6 +48,7 @@ export class DrivenPage {
 
   /** null: the address is a file. */
   async navigate(url: string): Promise<PageSnapshot | null> {
+    this.asked = url;
     const isPage = await this.explain('页面加载失败', () => this.tab.open(url));
     return isPage ? this.snapshot() : null;
   }
@@ -51,6 +56,15 @@ export class DrivenPage {
   async loadHtml(html: string): Promise<PageSnapshot> {
     await this.tab.page.setContent(html, { waitUntil: 'domcontentloaded' });
     return this.snapshot();
+  }
+
+  /** Links and pages lead on to addresses that nobody was asked about: the user's rules hold for these, too. */
+  private async leaveForbidden(): Promise<void> {
+    const refusals = this.tab.addresses.map((url) => refusalOfNextAddress(getRulesSnapshot(), url, this.asked));
+    const refusal = refusals.find(Boolean);
+    if (!refusal) return;
+    await this.tab.leave();
+    throw new Error(refusal);
   }
 
   /** Acts on the page, and waits for all that this leads to. */
@@ -172,6 +186,7 @@ export class DrivenPage {
   async screenshot(): Promise<Buffer> {
     await this.tab.arrive();
     await pause(PAUSE_MS);
+    await this.leaveForbidden();
     return this.explain('截图失败', () => this.tab.page.screenshot({ fullPage: true }));
   }
 
@@ -181,8 +196,10 @@ export class DrivenPage {
   }
 
   private async snapshot(words = VISIBLE_TEXT): Promise<PageSnapshot> {
+    await this.leaveForbidden();
     // It may go on to another page while one looks at it.
     const seen = (await this.look(words)) ?? (await this.tab.arrive().then(() => this.look(words)));
+    await this.leaveForbidden();
     const inner = await Promise.all(
       this.frames()
         .slice(1)

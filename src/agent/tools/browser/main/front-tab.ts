@@ -52,6 +52,17 @@ export class FrontTab {
     return this.tab.page;
   }
 
+  /** Where it is, and where it was led last. */
+  get addresses(): string[] {
+    return [this.page.url(), this.tab.traffic.address];
+  }
+
+  /** Shows an empty page instead. */
+  async leave(): Promise<void> {
+    await this.page.goto('about:blank').catch(() => {});
+    this.tab.traffic.begin();
+  }
+
   get isClosed(): boolean {
     return this.isStuck || (this.page.isClosed() && this.tabs.openedBy(this.id).length === 0);
   }

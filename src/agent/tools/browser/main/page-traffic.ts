@@ -4,6 +4,8 @@ import type { Page, Request } from 'playwright-core';
 export class PageTraffic {
   /** Why an address didn't open; "" when it did. */
   failure = '';
+  /** Where the page was led last, also when it never got there. */
+  address = '';
   private navigation: Request | null = null;
   /** Data, and the contents of frames. */
   private readonly asked = new Set<Request>();
@@ -11,8 +13,10 @@ export class PageTraffic {
   constructor(page: Page) {
     const isPage = (request: Request): boolean => request.isNavigationRequest() && request.frame() === page.mainFrame();
     page.on('request', (request) => {
-      if (isPage(request)) this.navigation = request;
-      else if (request.isNavigationRequest() || ['xhr', 'fetch'].includes(request.resourceType()))
+      if (isPage(request)) {
+        this.navigation = request;
+        this.address = request.url();
+      } else if (request.isNavigationRequest() || ['xhr', 'fetch'].includes(request.resourceType()))
         this.asked.add(request);
     });
     page.on('requestfinished', (request) => this.asked.delete(request));
@@ -46,6 +50,7 @@ export class PageTraffic {
   /** What came before, such as a question that the server leaves open, holds up no later action. */
   begin(): void {
     this.failure = '';
+    this.address = '';
     this.navigation = null;
     this.asked.clear();
   }

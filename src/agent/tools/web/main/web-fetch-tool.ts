@@ -2,6 +2,7 @@ import { errorMessage } from '../../../../base/data/shared/objects';
 import { cutText } from '../../../../base/data/shared/text';
 import { type GuardNetwork, SSRF_TAG } from '../../../../base/net/main/address-guard';
 import { safeFetch } from '../../../../base/net/main/safe-fetch';
+import { refusalOfNextAddress } from '../../../security/main/rules/visits';
 import { auditRecord, getRulesSnapshot } from '../../../security/main/security';
 import { t1k } from '../../../security/shared/audit-text';
 import { toolClass } from '../../main/tool';
@@ -29,9 +30,15 @@ export interface WebFetchResult {
 /** A rule of the user's forbids the address. It is recorded already. */
 class RuleDenied extends Error {}
 
-function checkRules(url: string): void {
-  const verdict = getRulesSnapshot()?.evaluateNetwork(url);
-  if (verdict?.action !== 'deny') return;
+/** `asked`: the address of the call, from which it may lead on. */
+function checkRules(url: string, asked = url): void {
+  const rules = getRulesSnapshot();
+  const verdict = rules?.evaluateNetwork(url);
+  if (verdict?.action !== 'deny') {
+    const refusal = refusalOfNextAddress(rules, url, asked);
+    if (refusal) throw new RuleDenied(refusal);
+    return;
+  }
   const { ruleId = null, note = null } = verdict;
   auditRecord({
     category: 'network',
@@ -69,7 +76,7 @@ export const WebFetchTool = toolClass((network?: GuardNetwork) => ({
         timeoutMs: TIMEOUT_MS,
         signal,
         network,
-        beforeHop: ({ href }) => checkRules(href),
+        beforeHop: ({ href }) => checkRules(href, url),
       });
       if (!response.ok) throw new Error(`HTTP ${response.status}: ${response.statusText}`);
       const page = await loadPage(response);
