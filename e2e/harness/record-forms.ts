@@ -43,6 +43,8 @@ export interface RecordForm {
   /** What the phone changes of the record meanwhile. */
   other: JsonRecord;
   save: string;
+  /** What closes it besides Escape, where it isn't its first `data-close`. */
+  leave?: string;
 }
 
 export const RECORD_FORMS: readonly RecordForm[] = [
@@ -78,6 +80,40 @@ export const RECORD_FORMS: readonly RecordForm[] = [
     text: 'review',
     other: { star: 4, title: '三体Ⅱ' },
     save: '#media-save-btn',
+  },
+  {
+    name: '修改便利贴',
+    root: 'sticky-detail-modal',
+    at: ['stickynotes'],
+    open: ['.sticky-note-card', '#sticky-edit-btn'],
+    record: inList('stickynotes', 'sticky_1'),
+    field: '#sticky-detail-content',
+    text: 'content',
+    other: { color: 'pink', title: '电影节' },
+    save: '#sticky-save-btn',
+  },
+  {
+    name: '修改日记',
+    root: 'diary-edit-modal',
+    at: ['memo', 'diary'],
+    open: ['.diary-card [data-action=edit]'],
+    record: inList('diaries', 'diary_1'),
+    field: '#diary-text',
+    text: 'content',
+    other: { date: '2026-03-02' },
+    save: '#diary-save-btn',
+  },
+  {
+    name: '修改任务',
+    root: 'task-form',
+    at: ['memo', 'task'],
+    open: ['.task-item-text'],
+    record: inList('tasks', 'task_1'),
+    field: '#task-text',
+    text: 'text',
+    other: { dueDate: '2026-03-09', priority: 'high' },
+    save: '#task-add-btn',
+    leave: '#task-cancel-btn',
   },
   {
     name: '修改知识卡',

@@ -40,7 +40,7 @@ async function save(): Promise<void> {
 }
 
 export function bindQuickEntry(): void {
-  void quickEntry.open('');
+  quickEntry.begin();
   onClick('bs-save-btn', save);
   for (const name of FIELDS) onEnter(fieldOf('bs', name), () => void save());
 }

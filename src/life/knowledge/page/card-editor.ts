@@ -61,6 +61,8 @@ const form = new RecordForm<KnowledgeCard, Texts>({
   id: 'knowledge-modal',
   keys: ['knowledgeCards'],
   type: 'knowledgeCard',
+  first: () => input('knowledge-title'),
+  shown: (id) => setText('knowledge-modal-title', id ? '编辑知识卡' : '新建知识卡'),
   find: findCardById,
   texts: Object.fromEntries(FIELDS.flatMap(({ id, kind }) => (kind ? [[id, kind]] : []))),
   show: (card) => Object.fromEntries(FIELDS.map(({ id, write }) => [id, card ? write(card) : ''])),
@@ -71,9 +73,7 @@ let showSaved: (id: string) => void = () => {};
 
 /** "" for a new card. The saved one is shown by `then`. */
 export async function openCardEditor(id: string, then: (id: string) => void): Promise<void> {
-  if (!(await form.open(id, input('knowledge-title')))) return;
-  showSaved = then;
-  setText('knowledge-modal-title', id ? '编辑知识卡' : '新建知识卡');
+  if (await form.open(id)) showSaved = then;
 }
 
 const cardOf = (texts: Partial<Texts>): Partial<KnowledgeCard> =>

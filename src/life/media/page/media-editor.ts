@@ -1,4 +1,4 @@
-import { byId, el, onClick, setPressed, svg } from '../../../base/dom/page/elements';
+import { byId, el, onClick, setPressed, setText, svg } from '../../../base/dom/page/elements';
 import { focusEmpty } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import { keeping } from '../../../shell/store/page/keep';
@@ -36,6 +36,11 @@ const form = new RecordForm<MediaItem, MediaFields>({
   id: 'media-modal',
   keys: ['mediaCollection'],
   type: 'mediaItem',
+  first: title,
+  shown(id) {
+    setText('media-modal-title', id ? '编辑收藏' : '收藏书影音');
+    byId('media-delete-btn')!.hidden = !id;
+  },
   find: (id) => loadCollection().find((item) => item.id === id),
   texts: { title: 'line', review: 'text' },
   show({ type, status, star, coverColor, title, review } = NEW_ITEM as MediaItem) {
@@ -71,11 +76,7 @@ function choose(choices: Partial<Choices>): void {
 }
 
 /** "" for a new one. */
-export async function openMediaModal(id: string): Promise<void> {
-  if (!(await form.open(id, title()))) return;
-  byId('media-modal-title')!.textContent = id ? '编辑收藏' : '收藏书影音';
-  byId('media-delete-btn')!.hidden = !id;
-}
+export const openMediaModal = (id: string): Promise<boolean> => form.open(id);
 
 async function save(): Promise<void> {
   if (focusEmpty(title())) {

@@ -7,7 +7,7 @@ import { Store } from '../../../shell/store/page/store';
 import type { Day } from '../../../shell/store/shared/records';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
-import { editorDate, editorPlace, editorText, replaceEditorText, showEditorStatus } from './diary-editor';
+import { editorDate, editorPlace, editorText, showEditorStatus, suggestText } from './diary-editor';
 
 const TIMEOUT_MS = 60_000;
 
@@ -76,7 +76,7 @@ async function writeDraft(date: Day, summary: string): Promise<string> {
     const draft = await requestDraft(date, summary);
     if (!draft) showToast('模型没有返回有效内容，请重试', 'error');
     else if (await mayReplace(asked, date)) {
-      replaceEditorText(draft);
+      suggestText(draft);
       showToast('日记草稿已生成');
       return '已生成草稿，可修改后保存';
     }

@@ -13,10 +13,13 @@ const allDrafts = (): DiaryDraft[] => {
 export const findDraft = (place: DraftPlace): DiaryDraft | undefined => draftAt(allDrafts(), place);
 
 /**
- * Resolves to false when the draft did not reach the disk. A blank text removes the draft. `original`: what the written
- * diary held when its change was begun.
+ * Resolves to false when the draft did not reach the disk. A blank text removes the draft.
  */
-export async function keepDraft(place: DraftPlace, text: string, original?: string): Promise<boolean> {
-  drafts = withDraft(allDrafts(), place, { text, original }, Date.now());
+export async function keepDraft(
+  place: DraftPlace,
+  text: string,
+  before: Pick<DiaryDraft, 'original' | 'ownText'> = {},
+): Promise<boolean> {
+  drafts = withDraft(allDrafts(), place, { text, ...before }, Date.now());
   return (await Store.save('diaryDrafts', drafts))?.ok === true;
 }

@@ -8,12 +8,13 @@ import type { Day, DiaryRecord } from '../../../shell/store/shared/records';
 import { Autosave } from '../../../shell/ui/page/autosave';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
+import { CAME_BACK } from '../../../shell/ui/page/record-form';
 import { showToast } from '../../../shell/ui/page/toast';
 import { type DraftPlace, originalOf } from '../shared/drafts';
 import { findDraft, keepDraft } from './diary-drafts';
 import { getUserDiaries, saveDiary } from './diary-records';
 import { caretToEnd, initToolbar } from './diary-toolbar';
-import { focusText, initFocusMode, openFocusMode } from './focus-mode';
+import { endFocusMode, initFocusMode, openFocusMode, showFocusText } from './focus-mode';
 
 /** A draft of one line is quickly written again, and goes without a question. */
 const LINE_LENGTH = 40;
@@ -26,10 +27,15 @@ let chosenDate: Day = '';
 let original = '';
 /** The stored text as it stands in the editor: as long as nobody has typed, it is the same. Null: a draft stands there. */
 let untouched: string | null = null;
+/** A text that a model has written, and nobody has changed yet: it is saved, but never kept as a draft. */
+let suggested: string | null = null;
+/** What the user had written before a model's text took its place. */
+let ownText: string | undefined;
 /** Flushed before the text makes room for another. */
 const autosave = new Autosave(() => void storeDraft(), { pause: 2000 });
 let onDateShown: (date: Day) => void = () => {};
 
+/** Holds the text that is being written, also in focus mode. */
 const area = (): HTMLElement => byId('diary-text')!;
 /** What was typed stays as a draft. */
 const dialog = new Dialog('diary-edit-modal', { holdsText: () => false });
@@ -37,8 +43,12 @@ const dialog = new Dialog('diary-edit-modal', { holdsText: () => false });
 export const editorPlace = (): DraftPlace => place;
 export const editorDate = (): Day => chosenDate;
 
-export function editorText(): string {
-  return focusText() ?? readPlainText(area());
+export const editorText = (): string => readPlainText(area());
+
+function showText(text: string): void {
+  writePlainText(area(), text);
+  showFocusText(text);
+  showCount();
 }
 
 export function showEditorStatus(text: string): void {
@@ -52,17 +62,21 @@ function showCount(): void {
 }
 
 async function storeDraft(): Promise<void> {
+  if (editorText() === suggested) return;
   const typedAt = place;
-  const isKept = await keepDraft(typedAt, editorText(), original);
+  const isKept = await keepDraft(typedAt, editorText(), { original, ownText });
   if (!isKept) showEditorStatus('⚠️ 草稿保存失败（本地存储已满），请尽快点「保存日记」正式保存');
   else if (typedAt === place && !autosave.isPending)
     showEditorStatus(`草稿已保存 · ${new Date().toLocaleTimeString('zh-CN', { hour12: false })}`);
 }
 
-/** Puts a text in the place of the editor's; it is kept as a draft like a typed one. */
-export function replaceEditorText(text: string): void {
-  writePlainText(area(), text);
-  onInput();
+/** Puts a model's text in the place of the user's, which stays as a draft until that one is saved. */
+export function suggestText(text: string): void {
+  autosave.flush();
+  const before = editorText();
+  if (before !== suggested && before !== untouched) ownText = before;
+  suggested = text;
+  showText(text);
 }
 
 function onInput(): void {
@@ -93,9 +107,10 @@ function chooseDate(date: Day): void {
 function fill(stored: string): void {
   const draft = findDraft(place);
   original = draft ? originalOf(draft, stored, editedDiary()?.updatedAt) : stored;
-  writePlainText(area(), draft?.text ?? stored);
+  suggested = null;
+  ownText = draft?.ownText;
+  showText(draft?.text ?? stored);
   untouched = draft ? null : editorText();
-  showCount();
   const isChanged = place.diaryId !== null && original !== stored;
   const note = isChanged ? ' · 这篇日记后来在别处改过，保存时两份都会留下' : '';
   showEditorStatus(draft ? `已恢复草稿${note}` : '');
@@ -112,7 +127,7 @@ function showPlace(next: DraftPlace, stored: () => string): void {
 
 /** As long as nothing is typed, the editor follows what another device or the chat makes of the diary. */
 function followDiary(): void {
-  const content = dialog.isOpen ? editedDiary()?.content : undefined;
+  const content = editedDiary()?.content;
   if (content !== undefined && content !== original && editorText() === untouched) fill(content);
 }
 
@@ -132,7 +147,8 @@ async function discardDraft(): Promise<void> {
   const isLong = text.length > LINE_LENGTH || text.includes('\n');
   const question = `这份草稿有 ${text.length} 字，放弃后就找不回来了。确定放弃吗？`;
   if (isLong && !(await showConfirm(question, '放弃草稿'))) return;
-  void keepDraft(place, '');
+  autosave.cancel();
+  void keepDraft(place, ownText ?? '', { original });
   showPlace(place, () => editedDiary()?.content ?? '');
   area().focus();
   caretToEnd(area());
@@ -140,6 +156,7 @@ async function discardDraft(): Promise<void> {
 
 /** Null: a new one. */
 export function openDiaryEditModal(diary: DiaryRecord | null): void {
+  endFocusMode();
   byId('diary-edit-title')!.textContent = diary ? '编辑日记' : '写日记';
   byId('diary-save-btn')!.textContent = diary ? '更新日记' : '保存日记';
   const date = diary && isDay(diary.date) ? diary.date : localDateStr();
@@ -154,13 +171,21 @@ function showModal(): void {
 
 /**
  * Of what two devices have written both stays: a text whose diary has been changed elsewhere meanwhile becomes one of its
- * own. Where only the day was chosen anew, the diary keeps its newest text.
+ * own. Where only the day was chosen anew, the diary keeps its newest text, and where it wasn't, its newest day. Null:
+ * nothing was changed.
  */
-function saveText(date: Day, text: string): { isTaken: boolean; isApart: boolean } {
-  const written = editedDiary()?.content;
-  const content = written !== undefined && text === untouched ? written : text;
+function saveText(text: string): { isTaken: boolean; notice: string } | null {
+  const { date: day, content: written } = editedDiary() ?? {};
+  const isUntouched = text === untouched;
+  const hasMoved = chosenDate !== place.date;
+  if (place.diaryId && isUntouched && (!hasMoved || day === undefined)) return null;
+  const content = written !== undefined && isUntouched ? written : text;
   const isApart = written !== undefined && written !== original && written !== content;
-  return { isTaken: saveDiary(date, content, isApart ? null : place.diaryId), isApart };
+  const date = hasMoved || !isDay(day) ? chosenDate : day;
+  const isTaken = saveDiary(date, content, isApart ? null : place.diaryId);
+  if (isApart) return { isTaken, notice: '这篇日记在别处也改过，两份都留下了' };
+  if (!place.diaryId) return { isTaken, notice: '日记保存成功' };
+  return { isTaken, notice: written === undefined ? CAME_BACK : '日记已更新' };
 }
 
 /** While one is under way, a second press would store the diary twice. */
@@ -179,18 +204,17 @@ async function save(): Promise<void> {
   const panel = dialog.element.querySelector<HTMLElement>('.modal-content')!;
   saving = true;
   panel.inert = true;
-  const { answer, kept } = keeping(() => saveText(date, text));
-  const isStored = answer.isTaken && (await kept);
+  const { answer, kept } = keeping(() => saveText(text));
+  const isStored = !answer || (answer.isTaken && (await kept));
   panel.inert = false;
   saving = false;
   if (!isStored) {
-    void keepDraft(saved, text, original);
+    void keepDraft(saved, text, { original, ownText });
     area().focus();
     return;
   }
   void keepDraft(saved, '');
-  if (answer.isApart) showToast('这篇日记在别处也改过，两份都留下了', 'info');
-  else showToast(saved.diaryId ? '日记已更新' : '日记保存成功');
+  if (answer) showToast(answer.notice);
   if (place !== saved) return;
   autosave.cancel();
   dialog.close();
@@ -199,15 +223,16 @@ async function save(): Promise<void> {
 
 function focusOn(): void {
   const title = byId('diary-date-label')!.textContent ?? '';
-  const onClose = (text: string | null): void => {
-    if (text === null) autosave.soon();
-    else writePlainText(area(), text);
-    showCount();
+  const onText = (text: string): void => {
+    writePlainText(area(), text);
+    onInput();
+  };
+  const onClose = (): void => {
     showModal();
     autosave.flush();
   };
   dialog.close();
-  openFocusMode({ title, text: editorText(), onInput, onClose, onSave: () => void save() });
+  openFocusMode({ title, text: editorText(), onInput: onText, onClose, onSave: () => void save() });
 }
 
 export function initDiaryEditor(whenDateShown: (date: Day) => void): void {

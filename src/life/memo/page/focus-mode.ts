@@ -3,12 +3,13 @@ import { byId, onClick } from '../../../base/dom/page/elements';
 import { isComposing } from '../../../base/dom/page/keys';
 import { watchPopup } from '../../../shell/ui/page/popups';
 
+/** Whoever opens it holds the text, and hears of each change at once. */
 interface FocusedText {
   title: string;
   text: string;
-  onInput: () => void;
-  /** With the text as it stands now; null: nothing is to be taken over. */
-  onClose: (text: string | null) => void;
+  onInput: (text: string) => void;
+  /** The user goes back to the editor. */
+  onClose: () => void;
   onSave: () => void;
 }
 
@@ -17,13 +18,15 @@ let forget: Dispose | undefined;
 
 const area = (): HTMLTextAreaElement => byId('diary-focus-text', HTMLTextAreaElement)!;
 
-/** The text being written in focus mode; null while it is closed. */
-export function focusText(): string | null {
-  return focused && area().value;
-}
-
 function showCount(): void {
   byId('diary-focus-count')!.textContent = `${area().value.length} 字`;
+}
+
+/** For a text that changes otherwise than by typing here. */
+export function showFocusText(text: string): void {
+  if (!focused || area().value === text) return;
+  area().value = text;
+  showCount();
 }
 
 export function openFocusMode(text: FocusedText): void {
@@ -33,33 +36,36 @@ export function openFocusMode(text: FocusedText): void {
   showCount();
   const overlay = byId('diary-focus-overlay')!;
   overlay.classList.add('show');
-  forget = watchPopup(overlay, () => closeFocusMode(true));
+  forget = watchPopup(overlay, closeFocusMode);
   area().focus();
 }
 
-function closeFocusMode(save: boolean): void {
-  if (!focused) return;
-  const { onClose } = focused;
-  const text = save ? area().value : null;
+/** Without a way back to the editor: it shows something else by now. */
+export function endFocusMode(): void {
   focused = null;
   forget?.();
   byId('diary-focus-overlay')!.classList.remove('show');
-  onClose(text);
+}
+
+function closeFocusMode(): void {
+  const onClose = focused?.onClose;
+  endFocusMode();
+  onClose?.();
 }
 
 function saveDiary(): void {
   const onSave = focused?.onSave;
-  closeFocusMode(true);
+  closeFocusMode();
   onSave?.();
 }
 
 export function initFocusMode(): void {
   onClick('diary-focus-save', saveDiary);
-  onClick('diary-focus-exit', () => closeFocusMode(true));
+  onClick('diary-focus-exit', closeFocusMode);
   area().addEventListener('drop', (event) => event.preventDefault());
   area().addEventListener('input', () => {
     showCount();
-    focused?.onInput();
+    focused?.onInput(area().value);
   });
   area().addEventListener('keydown', (event) => {
     if (isComposing(event)) return;
@@ -67,6 +73,6 @@ export function initFocusMode(): void {
     if (event.key !== 'Escape') return;
     // The page's own Escape would go on and close the editor that comes back.
     event.stopPropagation();
-    closeFocusMode(true);
+    closeFocusMode();
   });
 }

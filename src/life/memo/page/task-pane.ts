@@ -10,7 +10,7 @@ import { showToast } from '../../../shell/ui/page/toast';
 import type { TaskStatus } from '../shared/task-groups';
 import type { TaskPeriod } from './api';
 import { renderItinerary } from './itinerary';
-import { bindTaskForm, editTask } from './task-form';
+import { bindTaskForm, editTask, forgetTask } from './task-form';
 import { drawTasks } from './task-list';
 import { clearCompletedTasks, deleteTask, getTasks, toggleTask } from './task-records';
 
@@ -78,7 +78,10 @@ async function remove(item: HTMLElement): Promise<void> {
     if (!answer) {
       refresh();
       showToast('删除失败，请重试', 'error');
-    } else if (await kept) showToast('任务已移入回收站', 'info');
+    } else if (await kept) {
+      forgetTask(item.dataset.id!);
+      showToast('任务已移入回收站', 'info');
+    }
   };
   Motion.flipRemove(item, { siblingSel: '.task-item', onDone: () => void onDone() });
 }
@@ -99,7 +102,7 @@ function onListClick({ target }: MouseEvent): void {
   if (!item) return;
   if (target instanceof HTMLInputElement) tick(item, target);
   else if (target.closest('.task-delete')) void remove(item);
-  else if (target.closest('.task-item-text')) editTask(item.dataset.id!);
+  else if (target.closest('.task-item-text')) void editTask(item.dataset.id!);
 }
 
 export function initTaskModule(): void {

@@ -29,10 +29,10 @@ export function originalOf({ original, savedAt }: DiaryDraft, stored: string, ch
 export function withDraft(
   drafts: readonly DiaryDraft[],
   place: DraftPlace,
-  { text, original }: Pick<DiaryDraft, 'text' | 'original'>,
+  written: Pick<DiaryDraft, 'text' | 'original' | 'ownText'>,
   now: number,
 ): DiaryDraft[] {
   const oldest = addDays(new Date(now), -KEEP_DAYS).getTime();
   const others = drafts.filter((draft) => !isAt(draft, place) && !(draft.savedAt < oldest));
-  return text.trim() ? [...others, { ...place, text, original, savedAt: now }] : others;
+  return written.text.trim() ? [...others, { ...place, ...written, savedAt: now }] : others;
 }

@@ -1,11 +1,15 @@
 import { copyText } from '../../../base/dom/page/clipboard';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
+import { bringBack } from '../../../shell/recycle/page/trash';
 import { keeping } from '../../../shell/store/page/keep';
 import type { StickyNote } from '../../../shell/store/shared/records';
 import { Autosave } from '../../../shell/ui/page/autosave';
 import { type CloseReason, Dialog } from '../../../shell/ui/page/dialog';
-import { showConfirm } from '../../../shell/ui/page/dialogs';
+import { askToDiscard, showConfirm } from '../../../shell/ui/page/dialogs';
+import { editsOf } from '../../../shell/ui/page/edits';
+import { findFormDraft, keepFormDraft } from '../../../shell/ui/page/form-drafts';
+import { CAME_BACK, JOINED } from '../../../shell/ui/page/record-form';
 import { showToast } from '../../../shell/ui/page/toast';
 import type { NoteFields } from '../shared/notes';
 import { expandPrompt, formatTime, readExpansion } from '../shared/texts';
@@ -15,10 +19,15 @@ import { getFolderName } from './folder-records';
 import { chooseColor, chosenColor, colorDots, fillFolders, onAiButton, paint } from './note-controls';
 import { archiveStickyNote, getStickyNote, unarchiveStickyNote, updateStickyNote } from './note-records';
 
+/** Of which both versions stay when two have written them. */
+const TEXTS = { title: 'line', content: 'text' } as const;
+
 interface Form {
-  filledWith: NoteFields;
-  /** What was changed here. The rest may change elsewhere meanwhile, and stays as it is there. */
-  changed: Set<keyof NoteFields>;
+  /** The note as it was last seen: it may be changed or deleted elsewhere. */
+  note: StickyNote;
+  filled: NoteFields;
+  /** The user's own content, while a model's text stands in its place: that one is stored by "保存" alone. */
+  own: string | null;
 }
 
 interface OpenNote {
@@ -32,7 +41,12 @@ let open: OpenNote | null = null;
 const autosave = new Autosave(saveForm, { pause: 800 });
 let onClosed: () => void = () => {};
 
-const dialog = new Dialog('sticky-detail-modal', { close: leave, onClosed: closed, holdsText: () => false });
+const dialog = new Dialog('sticky-detail-modal', {
+  close: leave,
+  onClosed: closed,
+  holdsText: () => hasWorkedOn(open?.form),
+  onLoss: takeOwnText,
+});
 const sheet = (): HTMLElement => dialog.element.querySelector<HTMLElement>('.modal-content')!;
 const title = (): HTMLInputElement => byId('sticky-detail-title', HTMLInputElement)!;
 const content = (): HTMLTextAreaElement => byId('sticky-detail-content', HTMLTextAreaElement)!;
@@ -72,16 +86,18 @@ export function openStickyDetail(id: string): void {
 function enterEditMode(): void {
   const note = open && getStickyNote(open.id);
   if (!note) return;
-  const { id, color, folderId } = note;
-  open = {
-    id,
-    form: { filledWith: { title: note.title, content: note.content, color, folderId }, changed: new Set() },
-  };
   fillFrame(note);
   title().value = note.title;
   content().value = note.content;
-  chooseColor(colors(), color);
-  fillFolders(folder(), folderId);
+  chooseColor(colors(), note.color);
+  fillFolders(folder(), note.folderId);
+  open = { id: note.id, form: { note, filled: readForm(), own: null } };
+  const draft = findFormDraft(DRAFT, note.id)?.typed.content;
+  if (typeof draft === 'string') {
+    open.form!.own = note.content;
+    suggested = '';
+    content().value = draft;
+  }
   showMode('edit');
   content().focus();
 }
@@ -93,19 +109,66 @@ const readForm = (): NoteFields => ({
   folderId: folder().value || null,
 });
 
+/** Names what was made of a model's text and isn't saved yet. */
+const DRAFT = 'sticky-detail-modal';
+let suggested = '';
+
+/** Whether the user has written something into a model's text. */
+const hasWorkedOn = (form?: Form | null): boolean =>
+  typeof form?.own === 'string' && ![form.own, suggested].includes(content().value);
+
+function takeOwnText(): void {
+  if (!open?.form || open.form.own === null) return;
+  content().value = open.form.own;
+  endSuggestion();
+}
+
+function endSuggestion(): void {
+  if (!open?.form) return;
+  open.form.own = null;
+  keepFormDraft(DRAFT, open.id);
+}
+
+function onInput(): void {
+  if (open?.form?.own === content().value) endSuggestion();
+  autosave.soon();
+}
+
 /** Into the note that the form was filled from, whichever is open by now. */
 function saveForm(): Promise<boolean> {
   autosave.cancel();
   if (!open?.form) return Promise.resolve(true);
-  const { id } = open;
-  const { filledWith, changed } = open.form;
-  const typed = readForm();
-  for (const field of Object.keys(typed) as (keyof NoteFields)[])
-    if (typed[field] !== filledWith[field]) changed.add(field);
-  const changes = Object.fromEntries([...changed].map((field) => [field, typed[field]]));
-  const { kept } = keeping(() => updateStickyNote(id, changes));
-  void kept.then((isKept) => isKept || editAgain(id, typed));
+  const { id, form } = open;
+  if (hasWorkedOn(form)) keepFormDraft(DRAFT, id, { typed: { content: content().value }, seen: {} });
+  const typed = { ...readForm(), ...(form.own !== null && { content: form.own.trim() }) };
+  const now = getStickyNote(id);
+  const { changes, isJoined } = editsOf({ filled: form.filled, seen: form.note }, typed, now ?? form.note, TEXTS);
+  if (Object.keys(changes).length === 0) return Promise.resolve(true);
+  const { answer, kept } = keeping(() => {
+    if (!now) bringBack('stickynote', form.note);
+    return updateStickyNote(id, changes);
+  });
+  const before = { ...form };
+  if (answer) form.note = answer;
+  form.filled = { ...typed, ...changes };
+  if (isJoined) showJoined(form.filled);
+  void kept.then((isKept) => {
+    if (!isKept) {
+      Object.assign(form, before);
+      editAgain(id, typed);
+    } else if (isJoined || !now) showToast(isJoined ? JOINED : CAME_BACK, 'info');
+  });
   return kept;
+}
+
+/** Who goes on typing has both versions before them. */
+function showJoined(joined: NoteFields): void {
+  for (const [field, text] of [[title(), joined.title] as const, [content(), joined.content] as const]) {
+    if (field.value.trim() === text) continue;
+    const { selectionStart, selectionEnd } = field;
+    field.value = text;
+    field.setSelectionRange(selectionStart, selectionEnd);
+  }
 }
 
 /** What could not be written is in the form again, unless it is there still. */
@@ -147,6 +210,11 @@ async function saveAndShow(): Promise<void> {
   if (open && !open.form && (await kept)) showToast('便利贴已更新');
 }
 
+async function saveByWord(): Promise<void> {
+  endSuggestion();
+  await saveAndShow();
+}
+
 function close(): void {
   endForm();
   dialog.close();
@@ -186,6 +254,10 @@ async function copyNote(): Promise<void> {
 }
 
 async function toggleArchive(): Promise<void> {
+  if (dialog.holdsText) {
+    if (!(await askToDiscard())) return;
+    dialog.forget();
+  }
   void saveForm();
   const note = open && getStickyNote(open.id);
   if (!note) return;
@@ -219,8 +291,10 @@ async function aiExpand(): Promise<void> {
     showToast('便利贴已经不在编辑了，AI 扩展的内容没有写入', 'info');
     return;
   }
+  const { form } = open!;
+  form!.own ??= content().value;
+  suggested = text;
   replaceText(content(), text);
-  // Saved with the next change or on leaving, so that there is time to take it back.
   autosave.cancel();
   showToast('AI 已扩展，点击保存更新');
 }
@@ -229,10 +303,10 @@ async function aiExpand(): Promise<void> {
 export function initDetailModal(whenClosed: () => void): void {
   onClosed = whenClosed;
   colorDots(colors(), sheet());
-  for (const field of [title(), content()]) field.addEventListener('input', () => autosave.soon());
-  onEnter(title(), () => void saveAndShow());
+  for (const field of [title(), content()]) field.addEventListener('input', onInput);
+  onEnter(title(), () => void saveByWord());
   onClick('sticky-edit-btn', enterEditMode);
-  onClick('sticky-save-btn', saveAndShow);
+  onClick('sticky-save-btn', saveByWord);
   onClick('sticky-delete-btn', () => void deleteNote());
   onClick('sticky-archive-btn', toggleArchive);
   onClick('sticky-copy-btn', () => void copyNote());

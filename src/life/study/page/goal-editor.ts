@@ -18,6 +18,7 @@ const form = new RecordForm<StudyGoal, Record<GoalField, string>>({
   id: 'goal-edit-modal',
   keys: ['studyGoals'],
   type: 'goal',
+  first: () => field('title'),
   find: findGoal,
   texts: { title: 'line' },
   show: (goal) => ({
@@ -30,7 +31,7 @@ const form = new RecordForm<StudyGoal, Record<GoalField, string>>({
   ...plainFields(FIELDS, field),
 });
 
-export const openGoalEditor = (id: string): Promise<boolean> => form.open(id, field('title'));
+export const openGoalEditor = (id: string): Promise<boolean> => form.open(id);
 
 async function save(): Promise<void> {
   if (focusEmpty(...(['title', 'total', 'unit'] as const).map(field)))

@@ -29,6 +29,10 @@ interface Parts<R extends object, V extends object> {
   write: (values: Partial<V>) => void;
   /** Texts of which both versions are kept when two have written them. Of all else, the user's counts. */
   texts?: Texts<V>;
+  /** Gets the keyboard. */
+  first?: () => HTMLElement;
+  /** For what the form says of a record besides; "" is a new one. */
+  shown?: (id: string) => void;
   /** What the recycle bin calls such a record: one that is deleted while it is being changed comes back with the change. */
   type?: TrashEntry['type'];
 }
@@ -51,8 +55,8 @@ interface Filling<R, V> {
   seen: V;
 }
 
-const JOINED = '这里在别处也改过，两份都留下了';
-const CAME_BACK = '它在别处已经被删掉了，你写的又存了回来';
+export const JOINED = '这里在别处也改过，两份都留下了';
+export const CAME_BACK = '它在别处已经被删掉了，你写的又存了回来';
 
 /** The values of these fields, by their names, as `read` and `write` of a form. */
 export function plainFields<Name extends string>(names: readonly Name[], fieldOf: (name: Name) => Field) {
@@ -91,16 +95,22 @@ export class RecordForm<R extends object, V extends object> {
     return this.at?.id ?? '';
   }
 
+  /** For a form in the page, at its start: what was typed before the last one is there again. */
+  begin(): void {
+    this.fill('');
+  }
+
   /** Shows a record, or "" for a new one. False: there is none, or the user stays with what the form holds. */
-  async open(id: string, focus?: HTMLElement | null): Promise<boolean> {
+  async open(id: string): Promise<boolean> {
     if (id && !this.parts.find(id)) return false;
     if (this.isInUse && this.isChanged) {
       if (!(await askToDiscard())) return false;
       this.forget();
     }
     this.fill(id);
-    if (this.isDialog) this.dialog.open(focus);
-    else focus?.focus();
+    const first = this.parts.first?.();
+    if (this.isDialog) this.dialog.open(first);
+    else first?.focus();
     return true;
   }
 
@@ -129,6 +139,15 @@ export class RecordForm<R extends object, V extends object> {
     const notice = edit.isJoined ? JOINED : isBack ? CAME_BACK : done;
     if (notice) showToast(notice, 'success');
     return true;
+  }
+
+  /** The user has deleted a record. What stands in a form of the page can be added as a new one. */
+  letGo(id: string): void {
+    if (this.at?.id !== id) return;
+    keepFormDraft(this.parts.id, id);
+    const empty = this.parts.show(undefined);
+    this.at = { id: '', record: undefined, filled: empty, seen: empty };
+    this.parts.shown?.('');
   }
 
   /** Closes the dialog while its record is being deleted. */
@@ -175,6 +194,7 @@ export class RecordForm<R extends object, V extends object> {
     this.at = { id, record, filled: parts.read(), seen: { ...seen, ...draft?.seen } };
     if (draft) parts.write(draft.typed as Partial<V>);
     this.restored.hidden = !draft;
+    parts.shown?.(id);
   }
 
   private startOver(): void {
@@ -211,8 +231,15 @@ export class RecordForm<R extends object, V extends object> {
     if ((await answer) === false) return false;
     if (this.isDialog) return this.dialog.closeWhen(kept);
     const fields = [...this.root.querySelectorAll<Field>('input, textarea, select')];
-    const isStored = await clearedWhen(kept, fields, () => this.fill(''));
-    if (!isStored) this.at = at;
+    const startNext = (): void => {
+      this.fill('');
+      this.parts.first?.().focus();
+    };
+    const isStored = await clearedWhen(kept, fields, startNext);
+    if (!isStored) {
+      this.at = at;
+      this.parts.shown?.(at.id);
+    }
     return isStored;
   }
 
