@@ -192,9 +192,15 @@ export class RecordForm<R extends object, V extends object> {
     parts.write(seen);
     const draft = findFormDraft(parts.id, id);
     this.at = { id, record, filled: parts.read(), seen: { ...seen, ...draft?.seen } };
-    if (draft) parts.write(draft.typed as Partial<V>);
+    if (draft) this.restore(draft.typed as Partial<V>);
     this.restored.hidden = !draft;
     parts.shown?.(id);
+  }
+
+  /** As if it were typed anew: half of it may not have been read yet. */
+  private restore(typed: Partial<V>): void {
+    this.parts.write(typed);
+    for (const field of this.root.querySelectorAll('input')) field.dispatchEvent(new Event('input', { bubbles: true }));
   }
 
   private startOver(): void {
