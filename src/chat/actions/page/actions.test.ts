@@ -47,12 +47,12 @@ const RECORDS = {
   tasks: [task('t1', '背单词', true), task('t2', '背单词'), task('t3', '交房租')],
   diaries: [diary('petdiary_1', '2026-12-30'), diary('d1', '2026-12-30'), diary('d2', '2026-12-30')],
   studyGoals: [{ id: 'g1', title: '三体', total: 300, completed: 280, unit: '页', category: '阅读' }],
-  stickynotes: [note('s1', '周末爬山', 'f1'), note('s2', '菜谱')],
+  stickynotes: [note('s1', '周末爬山', 'f1'), note('s2', '菜谱'), { ...note('s3', ''), content: '记得带伞' }],
   stickyFolders: [
     { id: 'f1', name: '出行', order: 0 },
     { id: 'f2', name: '厨房', order: 1 },
   ],
-  transactions: [bill('x1', 35, '打车去机场'), bill('x2', 18, '面')],
+  transactions: [bill('x1', 35, '打车去机场'), bill('x2', 18, '面'), bill('x3', 12, '')],
   budgets: { '2026-11': 3000 },
   checkInData: {},
   moodRecords: [{ date: TODAY, mood: 'sad', createdAt: 1, updatedAt: 1 }],
@@ -161,7 +161,7 @@ const WRITES: Record<ActionType, [fields: object, result: () => unknown, expecte
     { occupation: '老师', birthday: '9-3', signature: '慢慢来', avoidTopics: '加班' },
   ],
   set_budget: [{ amount: '2,500' }, () => stored('budgets'), { '2026-11': 3000, '2026-12': 2500 }],
-  delete_transaction: [{ amount: '35', date: '2026-12-30' }, () => ids('transactions'), ['x2']],
+  delete_transaction: [{ amount: '35', date: '2026-12-30' }, () => ids('transactions'), ['x2', 'x3']],
   update_transaction: [
     { note_keyword: '机场', new_amount: 40, new_category: '交通' },
     () => stored('transactions')[0],
@@ -174,7 +174,7 @@ const WRITES: Record<ActionType, [fields: object, result: () => unknown, expecte
     [{ content: '改好了', updatedAt: +NOW }],
   ],
   delete_goal: [{ title: '三体' }, () => ids('studyGoals'), []],
-  delete_sticky: [{ note_title: '爬山' }, () => ids('stickynotes'), ['s2']],
+  delete_sticky: [{ note_title: '爬山' }, () => ids('stickynotes'), ['s2', 's3']],
   rename_sticky_folder: [{ old_name: '出行', new_name: '旅行' }, () => stored('stickyFolders')[0]!.name, '旅行'],
   delete_sticky_folder: [
     { name: '出行' },
@@ -338,6 +338,8 @@ test.each([
   [{ type: 'delete_task', id: 't3', text: '背单词' }, '「交房租」'],
   [{ type: 'batch_move_tasks', action: 'mark_all_done', task_ids: ['t2'] }, '批量操作 · 全部标记完成（1 条）'],
   [{ type: 'delete_transaction', id: 'x1' }, '2026-12-30 · 餐饮 · ¥35 · 打车去机场'],
+  [{ type: 'delete_transaction', note: '餐饮', amount: 12 }, '2026-12-30 · 餐饮 · ¥12'],
+  [{ type: 'edit_sticky', note_title: '记得带伞', new_content: '带伞和水' }, '原来：记得带伞'],
   [{ type: 'delete_transaction', id: 'x9' }, '现在做不了：没有找到这笔账'],
   [{ type: 'update_transaction', note_keyword: '机场', new_note: '打车' }, '备注改成「打车」'],
   [{ type: 'add_diary', content: '雪'.repeat(50) }, `2026-12-31 · ${'雪'.repeat(40)}…全文${'雪'.repeat(50)}`],
@@ -445,7 +447,7 @@ test.each([
       { type: 'delete_transaction', note: '打车去机场' },
     ],
     () => stored('transactions').map(({ amount }) => amount),
-    [53, 18],
+    [53, 18, 12],
   ],
   [
     'a task that is deleted before it was there',
@@ -477,6 +479,8 @@ test.each<[action: object, key: 'tasks' | 'stickynotes' | 'studyGoals', names: s
   [{ type: 'move_sticky', note_title: '计划', folder_name: '厨房' }, 'stickynotes', ['周末计划', '计划'], '计划'],
   [{ type: 'update_study', title: '英语口语', delta: 5 }, 'studyGoals', ['英语', '英语口语'], '英语口语'],
   [{ type: 'delete_goal', title: '英语' }, 'studyGoals', ['英语口语', '英语'], '英语'],
+  [{ type: 'complete_task', text: '「买菜」' }, 'tasks', ['买菜做饭', '买菜'], '买菜'],
+  [{ type: 'complete_task', text: '整理季度报告…' }, 'tasks', ['整理季度报告和附件', '报告'], '整理季度报告和附件'],
 ])('%j means the exact name first', (action, key, names, name) => {
   const goal = { total: 100, completed: 0, unit: '页', category: '语言' };
   const records = names.map((text) => ({ ...task(text, text), title: text, content: '', folderId: null, ...goal }));

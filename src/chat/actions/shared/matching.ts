@@ -45,13 +45,18 @@ export function oneFound<T extends Identified>(
   return first!;
 }
 
+const oneLine = (text: unknown): string => trimmedText(text).replace(/\s+/g, ' ');
+
+/** Models copy a name as they were told it: with the quotes around, and cut where it is long. */
+const asTold = (name: string): string => name.replace(/^[「“"](.*)[」”"]$/, '$1').replace(/(?:…|\.{3})$/, '');
+
 /** The records of that very name, else those whose name holds it. One character would match far too much. */
 export function namedBy<T>(word: unknown, records: readonly T[], nameOf: (record: T) => unknown): T[] {
-  const name = trimmedText(word);
-  const same = records.filter((record) => name && trimmedText(nameOf(record)) === name);
+  const name = asTold(oneLine(word));
+  const same = records.filter((record) => name && [name, oneLine(word)].includes(oneLine(nameOf(record))));
   if (same.length > 0) return same;
   if (name.length < 2) throw new Refusal('没说清楚是哪一条');
-  return records.filter((record) => trimmedText(nameOf(record)).includes(name));
+  return records.filter((record) => oneLine(nameOf(record)).includes(name));
 }
 
 /** The records of the action's id, or of its list of them. */

@@ -14,7 +14,8 @@ const WHAT = '这笔账';
 
 const nameOf = ({ date, category, amount, note }: TransactionRecord): string =>
   [date, category, `¥${amount}`, note].filter(Boolean).join(' · ');
-const noteOf = ({ note }: TransactionRecord): string => note;
+/** As the model is told of it. */
+const wordOf = ({ note, category }: TransactionRecord): string => note || category;
 
 function redraw(): void {
   followUp(() => modules.renderAccountingView?.('today'));
@@ -40,7 +41,7 @@ function categoryOf(value: unknown, type: TransactionType): string {
 function transactionToUpdate(action: ChatAction, now: Date): TransactionRecord {
   const day = knownDayOf(action.date, now);
   const ofDay = listOf('transactions').filter(({ date }) => !day || date === day);
-  return oneFound(meantBy(action, 'note_keyword', ofDay, noteOf), WHAT, nameOf, true);
+  return oneFound(meantBy(action, 'note_keyword', ofDay, wordOf), WHAT, nameOf, true);
 }
 
 function changesOf(record: TransactionRecord, action: ChatAction, now: Date): Partial<TransactionRecord> {
@@ -65,7 +66,7 @@ function transactionsToDelete(action: ChatAction, now: Date): [TransactionRecord
   const matches = listOf('transactions').filter(
     ({ date, amount }) => (!day || date === day) && (value === null || amount === value),
   );
-  return [fewFound(word ? namedBy(word, matches, noteOf) : matches, WHAT), named];
+  return [fewFound(word ? namedBy(word, matches, wordOf) : matches, WHAT), named];
 }
 
 /** Budgets are stored for whole months. */

@@ -15,7 +15,8 @@ const NO_FOLDER = '未分类';
 const folderNamed = (wanted: unknown): StickyFolder | undefined =>
   listOf('stickyFolders').find(({ name }) => name === wanted);
 const notesIn = ({ id }: StickyFolder): StickyNote[] => listOf('stickynotes').filter(({ folderId }) => folderId === id);
-const titleOf = ({ title }: StickyNote): string => title;
+/** Notes without a title are known by what they say. */
+const titleOf = ({ title, content }: StickyNote): string => title || textOf(content);
 /** With what tells it from others of the same title. */
 const nameOf = ({ title, content }: StickyNote): string => opening(textOf(content), 20, `${title || '无标题'} · `).line;
 const folderName = ({ name }: StickyFolder): string => name;
@@ -72,7 +73,7 @@ export const stickyKinds = {
       const { title, content } = changes;
       return {
         line:
-          quoted(note.title) +
+          quoted(note.title || '无标题') +
           (title === undefined ? '' : ` 改标题为${quoted(title)}`) +
           (content === undefined ? '' : ' 改内容'),
         details: content === undefined ? [] : [before(note.content), `改成：${content || '（清空）'}`],
