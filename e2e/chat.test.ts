@@ -442,7 +442,7 @@ test('messages are quoted, remembered as tasks and deleted, by mouse and by keyb
   await page.fill('.ai-dialog [name=text]', '交周报');
   await page.fill('.ai-dialog [name=date]', '2612-03-01');
   await page.keyboard.press('Enter');
-  await toast(page, '日期写成了 2612 年');
+  await page.getByText('日期写成了 2612 年').waitFor();
   await page.fill('.ai-dialog [name=date]', '');
   await page.keyboard.press('Enter');
   await page.keyboard.press('Enter');

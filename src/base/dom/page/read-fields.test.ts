@@ -50,6 +50,7 @@ test('a field is also read when its form is saved before it was left, and one th
   field.value = '120斤';
   field.dispatchEvent(new InputEvent('input', { bubbles: true }));
   expect([holdsUnread(field), numberOf(field)]).toEqual([false, 60]);
+  expect(holdsUnread(type('买牛奶', {}).field)).toBe(false);
   type('7000', { 'data-holds': 'weight' });
   forgetWords(document.body);
   expect(document.querySelector('[role=alert], [aria-invalid]')).toBeNull();

@@ -107,7 +107,7 @@ function settle(field: HTMLInputElement, events: readonly string[]): boolean {
  */
 export function holdsUnread(...forms: readonly (HTMLElement | null)[]): boolean {
   const fields = forms.flatMap((form) =>
-    form instanceof HTMLInputElement ? [form] : [...(form?.querySelectorAll<HTMLInputElement>(FIELDS) ?? [])],
+    isReadField(form) ? [form] : [...(form?.querySelectorAll<HTMLInputElement>(FIELDS) ?? [])],
   );
   const unread = fields.filter((field) => !field.closest('[hidden]') && !settle(field, ['input', 'change']));
   unread[0]?.focus();
