@@ -156,17 +156,16 @@ export const taskKinds = {
     fields:
       'text、period（"daily"、"weekly"、"monthly"）、priority（"high"、"medium"、"low"，选填）、repeat（选填，如 {"type":"weekly","interval":1}，type 可选 daily、weekly、monthly，interval 是每隔几个周期）、dueDate（YYYY-MM-DD，选填）、time（HH:MM，选填）。一次加好几个，写成一个操作：{"type":"add_task","batch":true,"tasks":[{"text":"…","priority":"high","dueDate":"YYYY-MM-DD"}]}',
     plan(action, now) {
-      if (!Array.isArray(action.tasks) || action.tasks.length === 0) {
-        const task = newTask(action, now);
-        return { line: nameOf(task), details: [timeOf(task)], act: () => add([task]) };
-      }
-      const { tasks, leftOut } = newTasksOf(action.tasks, now, action.period);
-      return {
-        line: `批量创建 ${tasks.length} 个任务`,
-        details: tasks.map((task) => `${nameOf(task)} ${timeOf(task)}`),
-        leftOut,
-        act: () => add(tasks),
-      };
+      const isBatch = Array.isArray(action.tasks) && action.tasks.length > 0;
+      const { tasks, leftOut } = isBatch
+        ? newTasksOf(action.tasks as unknown[], now, action.period)
+        : { tasks: [newTask(action, now)], leftOut: [] };
+      const [first, ...others] = tasks as [NewTask, ...NewTask[]];
+      const said =
+        others.length > 0
+          ? { line: `批量创建 ${tasks.length} 个任务`, details: tasks.map((task) => `${nameOf(task)} ${timeOf(task)}`) }
+          : { line: nameOf(first), details: [timeOf(first)] };
+      return { ...said, leftOut, act: () => add(tasks) };
     },
   },
   complete_task: {
