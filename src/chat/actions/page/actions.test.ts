@@ -400,6 +400,15 @@ test('a card means the records that it showed, not others that fit by now', () =
   expect(ids('tasks')).toEqual(['t1', 't2', 't4']);
 });
 
+test('where the records of a card are gone, no others are meant', () => {
+  cardOf({ type: 'delete_task', text: '房租' });
+  void Store.save('tasks', [task('t4', '核对房租') as never]);
+  confirm();
+  confirm();
+  expect(ids('tasks')).toEqual(['t4']);
+  expect(row().textContent).toContain('没有找到这条任务');
+});
+
 test.each<[action: object, key: 'diaries' | 'stickynotes' | 'transactions' | 'studyGoals', change: object]>([
   [
     { type: 'update_diary', id: 'd1', new_content: '改好了' },

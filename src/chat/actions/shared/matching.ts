@@ -59,10 +59,14 @@ export function namedBy<T>(word: unknown, records: readonly T[], nameOf: (record
   return records.filter((record) => oneLine(nameOf(record)).includes(name));
 }
 
-/** The records of the action's id, or of its list of them. */
-export function withIdOf<T extends Identified>({ id }: ChatAction, records: readonly T[]): T[] {
+/**
+ * The records of the action's id; null where it names them otherwise. A list of ids is the card's own: when those records
+ * are gone, no other ones are meant.
+ */
+export function identified<T extends Identified>({ id }: ChatAction, records: readonly T[]): T[] | null {
   const ids = [id].flat();
-  return records.filter((record) => ids.includes(record.id));
+  const known = records.filter((record) => ids.includes(record.id));
+  return known.length > 0 || Array.isArray(id) ? known : null;
 }
 
 /** Those of the action's ids, or else those that its word names. */
@@ -72,8 +76,6 @@ export function meantBy<T extends Identified>(
   records: readonly T[],
   nameOf: (record: T) => unknown,
 ): T[] {
-  const known = withIdOf(action, records);
-  return known.length > 0 || (action.id && !trimmedText(action[field]))
-    ? known
-    : namedBy(action[field], records, nameOf);
+  const isNamed = !action.id || trimmedText(action[field]) !== '';
+  return identified(action, records) ?? (isNamed ? namedBy(action[field], records, nameOf) : []);
 }

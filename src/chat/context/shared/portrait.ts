@@ -1,5 +1,6 @@
 import { trimmed } from '../../../base/data/shared/text';
 import type { AiUserProfileMeta, DataArea } from '../../../shell/store/shared/records';
+import { DEFAULT_PERMISSIONS } from '../../models/shared/permissions';
 import type { UserRecords } from './user-records';
 
 /** Tells whether a text is still the same. */
@@ -23,15 +24,4 @@ export function portraitOf(records: UserRecords): string {
   return (isKnown ? areas : ALL_AREAS).every((area) => records.allows(area)) ? portrait : '';
 }
 
-const ALL_AREAS: readonly DataArea[] = [
-  'diary',
-  'tasks',
-  'finance',
-  'study',
-  'stickynotes',
-  'weather',
-  'workspace',
-  'challenge',
-  'exercise',
-  'lifesim',
-];
+const ALL_AREAS: readonly DataArea[] = [...DEFAULT_PERMISSIONS, 'challenge', 'exercise', 'lifesim'];

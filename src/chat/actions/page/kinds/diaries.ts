@@ -4,7 +4,7 @@ import { modules } from '../../../../shell/modules/page/modules';
 import type { DiaryRecord } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
 import { dayOf, daysOf, newText, Refusal, textOf, textUnder, trimmedText } from '../../shared/fields';
-import { found, MAX_DELETED, oneFound, withIdOf } from '../../shared/matching';
+import { found, identified, MAX_DELETED, oneFound } from '../../shared/matching';
 import { type ActionKind, before, opening, type Plan, reached, targetsOf } from './kind';
 import { keepReplaced, listOf, realChanges } from './lists';
 
@@ -20,8 +20,7 @@ function diariesMeant(action: ChatAction, day: string | null): DiaryRecord[] {
   if (listOf('diaries').some((diary) => diary.id === action.id && isPetDiary(diary)))
     throw new Refusal('这是Lorwen自己的日记，动不了');
   const diaries = ownDiaries();
-  const known = withIdOf(action, diaries);
-  return found(known.length > 0 ? known : diaries.filter(({ date }) => date === day), WHAT);
+  return found(identified(action, diaries) ?? diaries.filter(({ date }) => date === day), WHAT);
 }
 
 /** All of one day; of a longer time only a few, since more would be a misunderstanding. */
@@ -30,10 +29,10 @@ function diariesToDelete(action: ChatAction, now: Date): DiaryRecord[] {
   if (!action.id && !days) throw new Refusal('没说是哪天的日记');
   if (!days || days.from === days.to) return diariesMeant(action, days?.from ?? null);
   const diaries = ownDiaries().filter(({ date }) => days.from <= date && date <= days.to);
-  const known = withIdOf(action, diaries);
-  if (known.length === 0 && diaries.length > MAX_DELETED)
+  const known = identified(action, diaries);
+  if (!known && diaries.length > MAX_DELETED)
     throw new Refusal(`将删除 ${diaries.length} 篇日记，超过 ${MAX_DELETED} 篇将被拒绝`);
-  return found(known.length > 0 ? known : diaries, WHAT);
+  return found(known ?? diaries, WHAT);
 }
 
 export const diaryKinds = {

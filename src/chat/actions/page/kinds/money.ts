@@ -6,7 +6,7 @@ import { Store } from '../../../../shell/store/page/store';
 import type { TransactionRecord } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
 import { dayOf, daysOf, knownDayOf, moneyOf, newText, Refusal, textOf, trimmedText } from '../../shared/fields';
-import { fewFound, meantBy, namedBy, oneFound, withIdOf } from '../../shared/matching';
+import { fewFound, identified, meantBy, namedBy, oneFound } from '../../shared/matching';
 import { type ActionKind, before, type Plan, reached, targetsOf } from './kind';
 import { listOf, realChanges } from './lists';
 
@@ -59,9 +59,9 @@ function transactionsToDelete(action: ChatAction, now: Date): [TransactionRecord
   const word = trimmedText(action.note);
   const day = knownDayOf(action.date, now);
   const value = trimmedText(action.amount) === '' ? null : moneyOf(action.amount);
-  const known = withIdOf(action, listOf('transactions'));
+  const known = identified(action, listOf('transactions'));
   const named = [day, value && `¥${value}`, word].filter(Boolean).join(' · ');
-  if (known.length > 0 || (action.id && !named)) return [fewFound(known, WHAT), named];
+  if (known || (action.id && !named)) return [fewFound(known ?? [], WHAT), named];
   if (!named) throw new Refusal('没说清楚是哪一笔');
   const matches = listOf('transactions').filter(
     ({ date, amount }) => (!day || date === day) && (value === null || amount === value),

@@ -7,7 +7,7 @@ import { keep } from '../../../../shell/store/page/keep';
 import type { Day, RepeatRule, TaskRecord } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
 import { amountOf, clockOf, dueDayOf, NotFound, Refusal, textUnder, trimmedText } from '../../shared/fields';
-import { fewFound, found, MAX_DELETED, meantBy, namedBy, oneFound, withIdOf } from '../../shared/matching';
+import { fewFound, found, identified, MAX_DELETED, meantBy, namedBy, oneFound } from '../../shared/matching';
 import { type ActionKind, type Plan, reached, targetsOf } from './kind';
 import { changed, listOf } from './lists';
 
@@ -129,7 +129,8 @@ const isMeant = (task: TaskRecord, today: Day, days: number | null): boolean =>
 function tasksOfBatch(action: ChatAction, now: Date, days: number | null): { tasks: TaskRecord[]; leftOut: string[] } {
   const open = listOf('tasks').filter(({ completed }) => !completed);
   const today = localDateStr(now);
-  if (action.id) return { tasks: withIdOf(action, open), leftOut: [] };
+  const known = identified(action, open);
+  if (known) return { tasks: known, leftOut: [] };
   const names = [action.tasks, action.task_ids, action.text]
     .flat()
     .map((item) => trimmedText(isRecord(item) ? (item.text ?? item.id) : item))
