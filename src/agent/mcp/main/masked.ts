@@ -1,6 +1,6 @@
 import { isRecord } from '../../../base/data/shared/objects';
+import { hideLogins } from '../../../shell/log/shared/logins';
 import { sanitizeForLog } from '../../../shell/log/shared/sanitize';
-import { hideCredentials } from '../../security/shared/audit-text';
 
 /** Whole names, in any letter case. */
 export const SENSITIVE_HEADER_RE = /^(authorization|cookie|x-api-key|api-key|token)$/i;
@@ -22,13 +22,11 @@ export const maskArgs = (args: readonly string[]): string[] =>
     const option = /^--?([\w-]+)$/.exec(args[at - 1] ?? '')?.[1];
     if (option && !argument.startsWith('-') && isSecret(option, argument)) return '***';
     const [, start, name, value] = /^(-{0,2}([\w-]+)(?:=|:\s*))(?!\/\/)(.+)$/s.exec(argument) ?? [];
-    return name && isSecret(name, value) ? `${start}***` : hideCredentials(argument);
+    return name && isSecret(name, value) ? `${start}***` : hideLogins(argument);
   });
 
 function isSecret(name: string, value: unknown): boolean {
   const text = String(value);
   const shown = sanitizeForLog({ [name]: text }) as Record<string, unknown>;
-  return (
-    /(?:^|[_-])key$/i.test(name) || /[a-z]Key$/.test(name) || shown[name] !== text || hideCredentials(text) !== text
-  );
+  return /(?:^|[_-])key$/i.test(name) || /[a-z]Key$/.test(name) || shown[name] !== text || hideLogins(text) !== text;
 }

@@ -1,6 +1,6 @@
 import { errorMessage } from '../../../base/data/shared/objects';
 import { type Child, startChild } from '../../../base/process/main/start-child';
-import { hideCredentials } from '../../security/shared/audit-text';
+import { hideLogins } from '../../../shell/log/shared/logins';
 import { lastWords } from '../shared/last-words';
 import type { JsonRpcMessage, McpTransport, TransportEvents } from './transport';
 
@@ -69,7 +69,7 @@ export class StdioTransport implements McpTransport {
       this.child = null;
       if (endlessLine) this.log.error(`[MCPClient:${name}] stdout 缓冲超 8MB 上限，断开该连接`);
       else if (this.lastErrors) this.log.warn(`[MCPClient:${name}] 服务器退出前说:`, this.lastErrors.trim());
-      const words = hideCredentials(lastWords(this.lastErrors));
+      const words = hideLogins(lastWords(this.lastErrors));
       const exit = `MCP 服务器退出 (code: ${code})${words && `：${words}`}`;
       onLost(new Error(error ? `MCP 服务器错误: ${this.startFailure(error)}` : exit));
     });

@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { errorMessage, recordOf } from '../../../base/data/shared/objects';
-import { hideCredentials, t1k } from '../shared/audit-text';
+import { hideLogins } from '../../../shell/log/shared/logins';
+import { t1k } from '../shared/audit-text';
 import { type AuditFields, AuditLog } from './ledger/audit-log';
 import { type PathDecision, setAuditHook } from './path-guard';
 import type { RuleEngine } from './rules/rule-engine';
@@ -109,7 +110,7 @@ export const getSensitiveGuardForAdmin = (): SensitiveGuard | null => theCentre(
 /** No secret gets into the ledger: neither what looks like a credential nor what the user keeps from models. */
 async function cleanDetail(detail: unknown): Promise<unknown> {
   try {
-    const hidden = await mapTexts(detail, async (texts) => texts.map(hideCredentials));
+    const hidden = await mapTexts(detail, async (texts) => texts.map(hideLogins));
     const guard = getSensitiveGuard();
     return guard ? await guard.redact(hidden) : hidden;
   } catch {

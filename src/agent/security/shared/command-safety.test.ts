@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import { containsCredential } from '../../../shell/log/shared/credentials';
 import { CommandDecisionCache } from './command-decision-cache';
 import { checkCommandHardSafety, extractProgram } from './command-safety';
-import { containsCredential } from './credentials';
 import { isRedLineCommand } from './red-lines';
 
 test.each([

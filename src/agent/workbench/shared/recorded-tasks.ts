@@ -1,6 +1,7 @@
 import { DAY_MS } from '../../../base/data/shared/dates';
 import { cutText } from '../../../base/data/shared/text';
 import type { DiagnosticsRequest } from '../../../shell/bridge/shared/types';
+import { hideLogins } from '../../../shell/log/shared/logins';
 import type { AgentHistoryEntry } from '../../../shell/store/shared/records';
 
 const WEEK_MS = 7 * DAY_MS;
@@ -37,4 +38,4 @@ function isAnswered(behind: readonly AgentHistoryEntry[]): boolean {
 export const isOfLastWeek = ({ ts }: RecordedTask, now: number): boolean => ts >= now - WEEK_MS;
 
 export const exportedTasks = (tasks: readonly RecordedTask[]): NonNullable<DiagnosticsRequest['exportTasks']> =>
-  tasks.map(({ taskId, ts, prompt }) => ({ taskId, ts, prompt: cutText(prompt, PROMPT_LENGTH) }));
+  tasks.map(({ taskId, ts, prompt }) => ({ taskId, ts, prompt: cutText(hideLogins(prompt), PROMPT_LENGTH) }));

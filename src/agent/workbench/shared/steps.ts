@@ -1,6 +1,7 @@
 import { isRecord } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
+import { hideLogins } from '../../../shell/log/shared/logins';
 import type { AgentProcessStep } from '../../../shell/store/shared/records';
 import { summarizeToolData } from '../../tasks/shared/tool-data';
 
@@ -64,16 +65,20 @@ function contentOf(event: AgentProgressEvent): AgentProcessStep | null {
   }
 }
 
+/** Half a login is no longer known as one: it goes before the cut. */
+const shortText = (text: string): string =>
+  text.length > MAX_FINISHED ? cutText(hideLogins(text), MAX_FINISHED, '…') : text;
+
 function shorten(value: unknown): unknown {
-  if (typeof value === 'string') return cutText(value, MAX_FINISHED, '…');
+  if (typeof value === 'string') return shortText(value);
   const text = JSON.stringify(value) ?? '';
-  return text.length > MAX_FINISHED ? cutText(text, MAX_FINISHED, '…') : value;
+  return text.length > MAX_FINISHED ? shortText(text) : value;
 }
 
 /** The record of a finished task: nobody goes on with it. */
 export const shortSteps = (steps: readonly AgentProcessStep[]): AgentProcessStep[] =>
   steps.map((step) => {
     if (step.kind === 'tool_start') return { ...step, args: shorten(step.args) };
-    if (step.kind === 'thinking') return { ...step, text: cutText(step.text, MAX_FINISHED, '…') };
+    if (step.kind === 'thinking') return { ...step, text: shortText(step.text) };
     return step.kind === 'tool_complete' ? { ...step, data: shorten(step.data) } : step;
   });

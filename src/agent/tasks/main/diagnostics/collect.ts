@@ -2,6 +2,7 @@ import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { DAY_MS } from '../../../../base/data/shared/dates';
 import { errorMessage, isRecord, type JsonRecord, parseJson, recordOf } from '../../../../base/data/shared/objects';
+import { hideLogins } from '../../../../shell/log/shared/logins';
 import { maskSecrets } from '../../../../shell/log/shared/sanitize';
 import { summarizeToolData } from '../../shared/tool-data';
 import { sliceLog, type TimeRange } from './log-slice';
@@ -46,7 +47,8 @@ export function collectDiagnostics({ sessionsDir, logsDir, tasks, now, values }:
   const from = starts.length > 0 ? Math.min(...starts) : now - DAY_MS;
   const range = tasks && { from, to: Math.max(from, ...ends) };
   const logs = [mainLog(join(logsDir, 'agent.log'), range), ...oldLogs(logsDir, range)];
-  for (const { name, text } of logs) files[name] = text;
+  // Earlier versions may have written logins into them.
+  for (const { name, text } of logs) files[name] = hideLogins(text);
   return { files, timelineCount, packedLogs: logs.flatMap(({ packed }) => packed ?? []) };
 }
 

@@ -75,14 +75,19 @@ test('a log is cut to the time of the tasks, and stacks stay with their line', (
 });
 
 test('chosen tasks bring their journal and their stretch of the log, without keys', async () => {
-  writeFileSync(join(app.userData, 'logs/agent.log'), `${line(start, '在')}\n${line(start + 9e6, '后')}\n`);
+  const logged = `${line(start, '在')}\n${line(start, `DB_PASSWORD=${KEY}`)}\n${line(start + 9e6, '后')}\n`;
+  writeFileSync(join(app.userData, 'logs/agent.log'), logged);
   const event = { type: 'tool_start', args: { apiKey: 'x', note: KEY }, _ts: start };
   const read = { type: 'tool_complete', toolName: 'read_app_data', data: { key: 'diaries', data: [{ text: '心事' }] } };
   const journal = [event, read].map((each) => JSON.stringify(each)).join('\n');
   writeFileSync(join(app.userData, 'agent-sessions/msg_1.jsonl'), `${journal}\n{"torn": "${KEY}`);
   const tasks = [{ taskId: 'msg_1', ts: start, prompt: '修' }];
+  const long = { taskId: 'msg_2', ts: start, prompt: `${'修'.repeat(180)} https://me:${KEY}@x.cn` };
   const bad = [{ taskId: '../msg_1', ts: 1, prompt: '' }];
-  expect(await exportDiagnostics(app.context, host, request([...tasks, ...bad]))).toEqual({ success: true, path });
+  expect(await exportDiagnostics(app.context, host, request([...tasks, long, ...bad]))).toEqual({
+    success: true,
+    path,
+  });
   const files = await unpack(path!);
   expect(Object.keys(files).sort()).toEqual([
     'README.txt',
@@ -96,11 +101,12 @@ test('chosen tasks bring their journal and their stretch of the log, without key
   expect(JSON.stringify(files)).not.toContain(KEY);
   expect(files['tasks-msg_1.jsonl']).toContain('"args":{"apiKey":"***","note":"sk-***"}');
   expect(files['tasks-msg_1.jsonl']).toContain('"data":{"key":"diaries","data_count":1,"fields":["text"]}');
-  expect(files['main.log']).toBe(`${line(start, '在')}\n`);
+  expect(JSON.stringify(files)).not.toContain('me:');
+  expect(files['main.log']).toBe(`${line(start, '在')}\n${line(start, 'DB_PASSWORD=***')}\n`);
   expect(JSON.parse(files['env.json']!)).toMatchObject({
     appVersion: '1.2.3',
     exportMode: 'selected',
-    exportTasks: tasks,
+    exportTasks: [tasks[0], { taskId: 'msg_2' }],
     exportTimelineCount: 1,
   });
   const stats = JSON.parse(files['perfStats.json']!);
@@ -108,7 +114,7 @@ test('chosen tasks bring their journal and their stretch of the log, without key
   const state = JSON.parse(files['agent-state.json']!);
   expect(state.model).toEqual({ baseUrl: 'https://api.example/v1?key=***', model: 'm', thinkingDefault: false });
   expect(state.session.permissions).toEqual({ write: true });
-  expect(files['README.txt']).toContain('已打包日志文件: main.log (切片 1 行 / 省略 2 行)');
+  expect(files['README.txt']).toContain('已打包日志文件: main.log (切片 2 行 / 省略 2 行)');
 
   path = null;
   expect(await exportDiagnostics(app.context, host, request(bad))).toEqual({ success: false, cancelled: true });

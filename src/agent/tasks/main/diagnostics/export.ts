@@ -11,6 +11,7 @@ import { runJob } from '../../../../base/process/main/jobs';
 import type { InvokeChannels } from '../../../../shell/bridge/shared/channels';
 import { notDone } from '../../../../shell/bridge/shared/failures';
 import type { DiagnosticsRequest } from '../../../../shell/bridge/shared/types';
+import { hideLogins } from '../../../../shell/log/shared/logins';
 import type { MainContext } from '../../../../shell/start/main/context';
 import { getArchiveDir } from '../../../loop/main/archive';
 import { getSensitiveGuard } from '../../../security/main/security';
@@ -96,7 +97,7 @@ function chosenTasks(tasks: DiagnosticsRequest['exportTasks']): ChosenTask[] {
     .map(({ taskId, ts, prompt }) => ({
       taskId,
       ts: typeof ts === 'number' ? ts : null,
-      prompt: cutText(String(prompt ?? ''), 200),
+      prompt: cutText(hideLogins(String(prompt ?? '')), 200),
     }));
 }
 
@@ -161,7 +162,7 @@ function fallbackText(userData: string, files: Files, environment: Environment):
 
 function wholeLog(path: string): string {
   try {
-    return readFileSync(path, 'utf8');
+    return hideLogins(readFileSync(path, 'utf8'));
   } catch (error) {
     return `(读取失败: ${errorMessage(error)})`;
   }
