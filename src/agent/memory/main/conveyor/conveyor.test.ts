@@ -153,7 +153,8 @@ test('what the user wants remembered is pinned once, and forgotten by a word', a
   expect(read('memory.md')).toContain('- 用户喜欢 乌龙茶');
   expect(await pin('用户喜欢乌龙茶')).toMatchObject({ success: true, data: { duplicate: true } });
   expect(await pin(' \n')).toMatchObject({ success: false, error: '内容为空' });
-  await pin('长'.repeat(300));
+  expect(await pin('长'.repeat(201))).toMatchObject({ success: false, error: expect.stringContaining('最多 200 字') });
+  await pin('长'.repeat(200));
   expect(read('pinned.md')).toBe(`- 用户喜欢 乌龙茶\n- ${'长'.repeat(200)}\n`);
   for (let i = 2; i < 50; i++) await pin(`事实 ${i}`);
   expect(await pin('第五十一条')).toMatchObject({

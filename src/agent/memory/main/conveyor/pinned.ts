@@ -1,4 +1,3 @@
-import { cutText } from '../../../../base/data/shared/text';
 import { replaceFileSync } from '../../../../base/files/main/atomic';
 import { readTextFile } from '../../../../base/files/main/text-file';
 import { getPaths } from './files';
@@ -7,7 +6,7 @@ const MAX_PIN_CHARS = 200;
 export const MAX_PINNED_LINES = 50;
 const MAX_CANDIDATES = 20;
 
-export const normalizePinText = (text: string): string => cutText(text.replace(/\s+/g, ' ').trim(), MAX_PIN_CHARS);
+export const normalizePinText = (text: string): string => text.replace(/\s+/g, ' ').trim();
 
 /** Texts that differ only in blanks tell the same. */
 const pinDedupKey = (text: string): string => normalizePinText(text).replace(/\s/g, '');
@@ -32,6 +31,10 @@ type PinResult =
 export function addPinned(memoryDir: string, content: string): PinResult {
   const text = normalizePinText(content);
   if (!text) return { ok: false, error: '内容为空' };
+  if (text.length > MAX_PIN_CHARS) {
+    const error = `这条有 ${text.length} 字，没有记下：一条永久记忆最多 ${MAX_PIN_CHARS} 字，请写短一些，或者分成几条`;
+    return { ok: false, error };
+  }
   const lines = readPinnedLines(memoryDir);
   const total = lines.length;
   if (lines.some((line) => pinDedupKey(line) === pinDedupKey(text))) return { ok: false, duplicate: true, total };

@@ -5,7 +5,7 @@ import { cutText } from '../../../../base/data/shared/text';
 import { replaceFileSync } from '../../../../base/files/main/atomic';
 import { readTextFile, safeRead } from '../../../../base/files/main/text-file';
 
-const MAX_EXPERIENCE_CHARS = 500;
+export const MAX_EXPERIENCE_CHARS = 500;
 export const MAX_ENTRIES_PER_CATEGORY = 200;
 const MAX_CATEGORY_CHARS = 40;
 const MAX_SLUG_CHARS = 48;
@@ -83,13 +83,15 @@ export const extractEntries = (body: string): string[] =>
     .map((line) => line.replace(ENTRY, ''))
     .filter(Boolean);
 
-export type RecordResult = { added: true; total: number } | { added: false; reason: 'duplicate' | 'full' | 'invalid' };
+export type RecordResult =
+  { added: true; total: number } | { added: false; reason: 'duplicate' | 'full' | 'invalid' | 'long' };
 
 /** Adds a way of doing things to its category. */
 export function recordEntry(folder: string, category: unknown, said: unknown): RecordResult {
   const title = normalizeCategory(category);
-  const content = cutText(String(said ?? '').trim(), MAX_EXPERIENCE_CHARS, '…');
+  const content = String(said ?? '').trim();
   if (!content) return { added: false, reason: 'invalid' };
+  if (content.length > MAX_EXPERIENCE_CHARS) return { added: false, reason: 'long' };
   const known = listDocuments(folder, readTextFile).find((document) => document.title === title);
   const path = join(folder, known?.file ?? buildStorageFileName(title));
   const body = known?.body ?? readTextFile(path).trimEnd();

@@ -6,6 +6,7 @@ import {
   INVALID_CATEGORY,
   listCategories,
   MAX_ENTRIES_PER_CATEGORY,
+  MAX_EXPERIENCE_CHARS,
   type RecordResult,
   readCategory,
   readIndex,
@@ -18,6 +19,10 @@ const REFUSALS: Readonly<Record<Extract<RecordResult, { added: false }>['reason'
   duplicate: { success: true, message: '这条经验已经记录过了，不重复添加', data: { duplicate: true } },
   full: { success: false, error: `该分类经验已满 ${MAX_ENTRIES_PER_CATEGORY} 条，无法继续添加` },
   invalid: { success: false, error: '经验内容不能为空' },
+  long: {
+    success: false,
+    error: `太长了，没有记下：一条经验最多 ${MAX_EXPERIENCE_CHARS} 字，请写短一些，或者分成几条`,
+  },
 };
 
 export const RecordExperienceTool = toolClass({

@@ -27,7 +27,11 @@ test('ways of doing things are kept by category, and found step by step', async 
     message: '已记录经验到「CSV处理」（当前该分类共 2 条）',
   });
   await record('csv处理', '另一类');
-  await record('+++', '长'.repeat(501));
+  expect(await record('+++', '长'.repeat(501))).toMatchObject({
+    success: false,
+    error: expect.stringContaining('最多 500 字'),
+  });
+  await record('+++', '长'.repeat(500));
   expect(files()).toEqual([
     expect.stringMatching(/^csv处理-[\da-f]{10}\.md$/),
     expect.stringMatching(/^csv处理-[\da-f]{10}\.md$/),
@@ -39,7 +43,7 @@ test('ways of doing things are kept by category, and found step by step', async 
     message: `## CSV处理\n\n1. ${gbk}\n2. 先看表头`,
     data: { found: true, entries: [gbk, '先看表头'] },
   });
-  expect((await recall('+++')).message).toMatch(/^## \+\+\+\n\n1\. 长{500}…$/);
+  expect((await recall('+++')).message).toMatch(/^## \+\+\+\n\n1\. 长{500}$/);
   expect(await recall('没有')).toMatchObject({ success: true, data: { found: false } });
   writeFileSync(join(experienceDir, '手写.md'), '1. 手写的办法\n');
   expect(await recall('手写')).toMatchObject({ data: { entries: ['手写的办法'] } });
