@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type Expected, QUANTITIES, readQuantity } from './quantities';
+import { type Expected, QUANTITIES, readNumber, readQuantity } from './quantities';
 
 const { money, weight, height, waist, bodyFat, energy, whole } = QUANTITIES;
 
@@ -100,4 +100,18 @@ test('what is wrong is said with what to write', () => {
     '2cm 好像不对，这里最少 50cm',
     '这里要写整数',
   ]);
+});
+
+test.each<[unknown, number | null]>([
+  [-12.5, -12.5],
+  ['-12.50', -12.5],
+  ['+1,200元', 1200],
+  ['42%', 42],
+  ['-', null],
+  ['12 30', null],
+  [Number.NaN, null],
+  [null, null],
+  [['12'], null],
+])('%j, stored or from a service, is %s', (value, number) => {
+  expect(readNumber(value)).toBe(number);
 });

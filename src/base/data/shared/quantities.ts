@@ -138,10 +138,18 @@ export function readQuantity(typed: unknown, expected: Expected = {}): Reading {
   const amount = amountIn(text, name);
   if (amount === null) return { problem: `没看懂，写成 ${example ?? `30${unit}`} 这样就好` };
   // Binary remainders, such as those of a third.
-  const value = rounded === undefined ? Number(amount.toPrecision(12)) : roundTo(amount, rounded);
+  const value = rounded === undefined ? Number(amount.toPrecision(15)) : roundTo(amount, rounded);
   if (decimals !== undefined && roundTo(value, decimals) !== value)
     return { problem: decimals ? `最多写 ${decimals} 位小数` : '这里要写整数' };
   if (value >= min && value <= max) return { value };
   const limit = value < min ? `最少 ${min}` : `最多 ${max}`;
   return { problem: `${value}${unit} 好像不对，这里${limit}${unit}` };
+}
+
+/** A number that is stored, or comes out of a file or from a service: it may be a text, and below zero. */
+export function readNumber(value: unknown): number | null {
+  if (typeof value !== 'string') return typeof value === 'number' && Number.isFinite(value) ? value : null;
+  const [, sign, amount = ''] = /^([+-]?)(.*?)%?$/s.exec(plainSigns(value)) ?? [];
+  const number = readQuantity(amount, { unit: '元' }).value;
+  return number === undefined ? null : sign === '-' ? -number : number;
 }

@@ -1,6 +1,7 @@
 import { DAY_MS } from '../../../base/data/shared/dates';
 import { newId, type Random, randomText } from '../../../base/data/shared/ids';
-import { clamp, readNumber } from '../../../base/data/shared/numbers';
+import { clamp } from '../../../base/data/shared/numbers';
+import { readNumber } from '../../../base/data/shared/quantities';
 import { cutText, trimmed } from '../../../base/data/shared/text';
 import type { MemoryEntry } from '../../../shell/store/shared/records';
 import type { EmotionSignal } from './emotion';

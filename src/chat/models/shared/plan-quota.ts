@@ -1,6 +1,6 @@
 import { localDateStr, localTimeStr } from '../../../base/data/shared/dates';
-import { readNumber } from '../../../base/data/shared/numbers';
 import { isRecord, type JsonRecord, recordOf, recordsOf } from '../../../base/data/shared/objects';
+import { readNumber } from '../../../base/data/shared/quantities';
 import { isHostOf } from './address';
 import { bearer, type ModelRequest, plainKey } from './model-request';
 

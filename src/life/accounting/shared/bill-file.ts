@@ -1,6 +1,7 @@
 // For others to call; the application itself doesn't.
 import { parseCsvRows } from '../../../base/data/shared/csv';
-import { readNumber, roundTo } from '../../../base/data/shared/numbers';
+import { roundTo } from '../../../base/data/shared/numbers';
+import { readNumber } from '../../../base/data/shared/quantities';
 
 /** One line of a bill, nothing judged: refunds, failed and zero payments come too. Missing texts are "". */
 interface BillRow {

@@ -1,4 +1,5 @@
-import { readNumber, roundTo } from '../../../base/data/shared/numbers';
+import { roundTo } from '../../../base/data/shared/numbers';
+import { readNumber } from '../../../base/data/shared/quantities';
 import type { StoreValue } from '../../../shell/store/shared/keys';
 import type { Month } from '../../../shell/store/shared/records';
 

@@ -1,6 +1,7 @@
 // For others to call; the application itself doesn't.
-import { readNumber, roundTo } from '../../../base/data/shared/numbers';
+import { roundTo } from '../../../base/data/shared/numbers';
 import { isRecord } from '../../../base/data/shared/objects';
+import { readNumber } from '../../../base/data/shared/quantities';
 import { asText } from '../../../base/data/shared/text';
 
 /** A notification as the phone hands it over. */

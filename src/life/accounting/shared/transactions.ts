@@ -1,5 +1,6 @@
 import { addDays, localDateStr } from '../../../base/data/shared/dates';
-import { readNumber, roundTo } from '../../../base/data/shared/numbers';
+import { roundTo } from '../../../base/data/shared/numbers';
+import { readNumber } from '../../../base/data/shared/quantities';
 import { compareText } from '../../../base/data/shared/text';
 import type { Day, TransactionRecord } from '../../../shell/store/shared/records';
 

@@ -1,5 +1,5 @@
 import { isDay } from '../../../base/data/shared/dates';
-import { readNumber, roundTo } from '../../../base/data/shared/numbers';
+import { roundTo } from '../../../base/data/shared/numbers';
 import { isRecord, jsonCopy } from '../../../base/data/shared/objects';
 import { readQuantity } from '../../../base/data/shared/quantities';
 import { compareText } from '../../../base/data/shared/text';
@@ -8,7 +8,6 @@ import type { BodyRecord, BodyStats, Day } from '../../../shell/store/shared/rec
 export const MEASURES = ['weight', 'bodyFat', 'muscle', 'waist'] as const;
 export type Measure = (typeof MEASURES)[number];
 const MEASURE_UNITS: Readonly<Record<Measure, string>> = { weight: 'kg', bodyFat: '%', muscle: 'kg', waist: 'cm' };
-const UNITS = ['kg', '公斤', '千克', 'cm', '厘米', '公分', '%'];
 /** A missing value stays as stored, null or "" clears it. */
 export type Measurements = { [measure in Measure]?: number | string | null };
 
@@ -41,15 +40,12 @@ export function byDate(records: readonly BodyRecord[]): BodyRecord[] {
   return [...records].sort((a, b) => compareText(a.date, b.date));
 }
 
-export function positiveNumber(value: unknown): number | null {
-  const number = readNumber(value, UNITS);
-  return number !== null && number > 0 ? number : null;
-}
+export const positiveNumber = (value: unknown, unit = ''): number | null => readQuantity(value, { unit }).value || null;
 
 /** One decimal; null when one of the two is missing. */
 export function calcBMI(weightKg: unknown, heightCm: unknown): number | null {
-  const weight = positiveNumber(weightKg);
-  const height = positiveNumber(heightCm);
+  const weight = positiveNumber(weightKg, 'kg');
+  const height = positiveNumber(heightCm, 'cm');
   return weight && height && roundTo(weight / (height / 100) ** 2, 1);
 }
 

@@ -24,7 +24,7 @@ export function goalsWarning({ startWeight, targetWeight, targetBodyFat, dailyKc
 }
 
 export function currentWeight(records: readonly BodyRecord[]): number | null {
-  const weights = byDate(records).map((record) => positiveNumber(record.weight));
+  const weights = byDate(records).map((record) => positiveNumber(record.weight, 'kg'));
   return weights.findLast((weight) => weight !== null) ?? null;
 }
 

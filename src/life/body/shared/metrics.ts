@@ -1,4 +1,5 @@
-import { readNumber, roundTo } from '../../../base/data/shared/numbers';
+import { roundTo } from '../../../base/data/shared/numbers';
+import { readNumber } from '../../../base/data/shared/quantities';
 import type { BodyRecord } from '../../../shell/store/shared/records';
 import { calcBMI, type Measure } from './body';
 

@@ -1,7 +1,7 @@
 import { attempt } from '../../../base/data/shared/attempt';
 import { timedId } from '../../../base/data/shared/ids';
-import { clamp, readNumber } from '../../../base/data/shared/numbers';
-import { readQuantity } from '../../../base/data/shared/quantities';
+import { clamp } from '../../../base/data/shared/numbers';
+import { readNumber, readQuantity } from '../../../base/data/shared/quantities';
 import { followUp, modules } from '../../../shell/modules/page/modules';
 import { discard } from '../../../shell/recycle/page/trash';
 import { keep } from '../../../shell/store/page/keep';
