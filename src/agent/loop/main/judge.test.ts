@@ -164,6 +164,14 @@ const CALLS: readonly (readonly [tool: string, args: object, verdict: string, se
   ['mcp__github__search', {}, 'run mcp:github medium', { grants: { 'mcp:github': true } }],
   ['mcp__files__read', { paths: ['a.ts', '/x/.env'] }, 'ask external medium', { grants: { 'mcp:files': true } }],
   ['mcp__files__read', { path: 'link' }, 'ask external medium', { grants: { 'mcp:files': true } }],
+  ['mcp__shell__run', { cmd: 'cat link key.pem' }, 'ask external medium', { grants: { 'mcp:shell': true } }],
+  ['mcp__shell__run', { cmd: 'cat a.ts' }, 'run mcp:shell medium', { grants: { 'mcp:shell': true } }],
+  [
+    'mcp__files__read',
+    { path: 'a.ts' },
+    'refuse read medium',
+    { grants: { 'mcp:files': true }, rules: { file: [['**/a.ts', 'deny']] } },
+  ],
   [
     'mcp__files__write',
     { path: 'a.ts', text: '见 /etc/hosts 和 a.ts' },

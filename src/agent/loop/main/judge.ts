@@ -25,6 +25,10 @@ const LINE_MS = 1000;
 /** For a thread to begin. */
 const START_MS = 2000;
 
+const ALL: readonly FileOperation[] = ['read', 'write', 'delete'];
+/** What may be the name of a file in a longer text, such as a command. */
+const NAME_IN_TEXT = /[^\s'"`()[\]{}<>|;&,，。；：]*[./\\][^\s'"`()[\]{}<>|;&,，。；：]+/g;
+
 interface JudgeOptions {
   workDir: string;
   appDataDir: string | null;
@@ -57,7 +61,7 @@ export class Judge {
   /** `folder`: where a command runs, if not in the workspace. */
   async findOut(tool: string, args: JsonRecord, targets: readonly TargetPath[], folder?: string): Promise<FoundOut> {
     const command = typeof args.command === 'string' ? await this.judge(args.command, folder) : null;
-    const files = /^mcp__/i.test(tool) ? this.onServer(args) : await this.onFolder(targets);
+    const files = await (/^mcp__/i.test(tool) ? this.onServer(args) : this.onFolder(targets));
     return { command, files };
   }
 
@@ -103,18 +107,29 @@ export class Judge {
   }
 
   /** Nobody knows what the tools of a server do with the names that they get. */
-  private onServer(args: JsonRecord): Findings {
+  private async onServer(args: JsonRecord): Promise<Findings> {
     const found: Findings = { refusal: null, hides: false, answers: [] };
+    const { rights } = this;
+    const texts: string[] = [];
     mapStrings(args, (text) => {
-      const path = this.rights.guard.resolveCommandPath(pathOfAddress(text));
-      const kind = path && kindOf(path);
-      if (!path || (!kind && !/^\S*[\\/]\S*$/.test(text))) return text;
-      const answers = (['read', 'write', 'delete'] as const).map((operation) => this.rights.answerOn(path, operation));
-      if (answers.every((answer) => answer?.action === 'deny'))
-        found.refusal ??= fileRefusal(path, 'read', answers[0]!);
-      found.answers.push(...answers.flatMap((answer) => (answer && answer.action !== 'allow' ? answer : [])));
-      found.hides ||= this.rights.isHidden(path);
+      texts.push(text);
       return text;
+    });
+    const named = texts.map((text) => pathOfAddress(text));
+    const mentioned = texts.filter((text) => /\s/.test(text)).flatMap((text) => text.match(NAME_IN_TEXT) ?? []);
+    await eachWithBreaks(new Set([...named, ...mentioned]), (name) => {
+      const path = rights.guard.resolveCommandPath(name);
+      const isThere = path !== null && kindOf(path) !== null;
+      if (!path || !(isThere || /^\S*[\\/]\S*$/.test(name))) return;
+      if (!named.includes(name)) {
+        found.hides ||= isThere && (keepsLogin(path) || rights.isForbidden(path, ALL));
+        return;
+      }
+      const answers = ALL.flatMap((operation) => rights.answerOn(path, operation) ?? []);
+      const denials = answers.filter(({ action }) => action === 'deny');
+      if (denials.length === ALL.length) found.refusal ??= fileRefusal(path, 'read', denials[0]!);
+      found.answers.push(...answers.filter(({ action }) => action !== 'allow'));
+      found.hides ||= rights.isHidden(path);
     });
     return found;
   }

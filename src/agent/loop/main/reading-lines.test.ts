@@ -272,7 +272,17 @@ exec 3< conf; cat <&3
 python3 -c "import os; print(open(os.listdir()[0]).read())"
 python3 -c "print(open('co' + 'nf').read())"
 node -e "console.log(require('fs').readFileSync('conf', 'utf8'))"
-unheard-of KEY`;
+unheard-of KEY
+source <(echo cat conf)
+x=nf; base64 co$x
+: conf; cat $_
+tar cf - -T f1 | strings
+poetry run grep -rh KEY .
+npx -c 'cat conf'
+env -C dir cat ../conf
+find dir -execdir cat ../conf \\;
+sqlite3 :memory: "select readfile('conf')"
+python3 - <<< "import os; os.system('c' 'at conf')"`;
   const run = `
 find . -name '*.ts' -exec npx prettier --write {} +
 find . -type f | xargs chmod a+r
@@ -428,7 +438,7 @@ onPosix('a line runs as it was judged, with nothing of the user’s around it', 
   // As the coding CLI gets it: in a shell that has moved on.
   const text = guardedLine((await read('cat g'))!);
   const elsewhere = await execCommandAsync(`cd src; ${text}; ${text}`, workDir, 10_000);
-  expect(elsewhere).toMatchObject({ output: 'one\n', exitCode: 0 });
+  expect(elsewhere).toMatchObject({ output: expect.stringMatching(/^刚才在别的文件夹里[^\n]*\none\n$/), exitCode: 0 });
 });
 
 onPosix('a program that only the workspace has is no reader', async () => {

@@ -39,7 +39,10 @@ export function commandsWithin(
       working.map(({ path }) => below(start, path)),
     );
     all.push({ command, started, folders, isAnywhere: working[at]!.isOpen });
-    const runsTexts = started.some(({ name }) => isShell(name) || RUNS_TEXT.test(name));
+    const runsTexts = started.some(({ name, words }) => {
+      const isCall = /^(?:npx|npm|pnpm|yarn)$/.test(name) && words.some(({ text }) => /^(?:-c|--call)$/.test(text));
+      return isShell(name) || RUNS_TEXT.test(name) || isCall;
+    });
     for (const word of command.words) {
       if (!hasSubstitution(word) && !(runsTexts && holdsCommands(word.text))) continue;
       const inner = commandsWithin(word.text, platform, env, folders[0], depth + 1);

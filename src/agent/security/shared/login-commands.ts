@@ -23,6 +23,10 @@ const PRINTS_LOGIN = new RegExp(
     '(?:heroku auth:token|fly(?:ctl)? auth token)',
     'gpg .*--export-secret-',
     'netsh wlan .*key=clear',
+    'kubectl (?:.* )?get (?:.* )?secrets?\\b.* (?:-o|--output)|kubectl (?:.* )?get (?:-o|--output).* secrets?\\b',
+    '(?:heroku config|vercel env pull|doppler secrets|infisical (?:secrets|export)|sops (?:.* )?(?:-d|--decrypt|decrypt)|ansible-vault (?:view|decrypt))',
+    '(?:docker|podman)(?: |-)compose (?:.* )?config|(?:.* )?rails credentials:(?:show|edit)|terraform output .*-(?:json|raw)',
+    'gcloud secrets versions access|aws (?:secretsmanager get-secret-value|ssm get-parameters? .*--with-decryption)|az keyvault secret show',
   ].join('|')})`,
 );
 

@@ -6,6 +6,8 @@ export interface ShellWord {
   live: string;
   /** Set on the target of a redirection: ">", "2>>", "<" … */
   redirect?: string;
+  /** Of a here-document that only is data, what stands in it. */
+  document?: string;
 }
 
 export interface ShellCommand {
@@ -66,7 +68,7 @@ class ShellLineParser {
   private redirect = '';
   private depth = 0;
   /** Here-documents that begin behind this line. */
-  private documents: { end: string; indented: boolean; literal: boolean }[] = [];
+  private documents: { word: ShellWord; indented: boolean }[] = [];
   private lineStart = 0;
 
   constructor(
@@ -183,7 +185,7 @@ class ShellLineParser {
     if (redirect) word.redirect = redirect;
     else if (this.windows && this.words.length === 0) this.partSwitches(word);
     if (/^\d*<<-?$/.test(redirect)) {
-      this.documents.push({ end: word.text, indented: redirect.endsWith('-'), literal: word.live !== word.text });
+      this.documents.push({ word, indented: redirect.endsWith('-') });
     }
     this.words.push(word);
     this.word = null;
@@ -225,9 +227,11 @@ class ShellLineParser {
   private passDocuments(): void {
     const readers = this.commands.slice(this.lineStart).flatMap(({ words }) => words);
     const runs = readers.some(({ text }) => isShell(text));
-    for (const { end, indented, literal } of this.documents) {
-      const document = this.documentTo(end, indented);
-      if (runs || (!literal && /\$\(|`/.test(document))) break;
+    for (const { word, indented } of this.documents) {
+      const document = this.documentTo(word.text, indented);
+      const isLiteral = word.live !== word.text;
+      if (runs || (!isLiteral && /\$\(|`/.test(document))) break;
+      word.document = document;
       this.text += this.line.slice(this.kept, this.at);
       this.at = this.kept = Math.min(this.line.length, this.at + document.length + 1);
     }

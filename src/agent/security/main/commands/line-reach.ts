@@ -20,7 +20,7 @@ import { withoutVariables } from '../reading/words';
 import { fileRefusal, hostRefusal } from '../rules/refusals';
 import { type Visit, visitOf } from './hosts';
 import { isPlainScript } from './plain-script';
-import { PASSES_ON, type Reach, reachOf, withoutDeeds } from './working-programs';
+import { getsList, PASSES_ON, type Reach, reachOf, startedBy, withoutDeeds } from './working-programs';
 
 const READS: readonly FileOperation[] = ['read'];
 /** What is moved is read where it comes from. */
@@ -78,46 +78,61 @@ export class LineReach {
     for (const folder of folders.map((path) => this.rights.guard.resolveCommandPath(path))) {
       if (folder === null) continue;
       for (const input of inputs) this.named(input, folder, READS, 'given');
+      const scripts = command.words.flatMap(
+        ({ text, document, redirect }) => document ?? (redirect === '<<<' ? text : []),
+      );
       let source: StartedProgram | null | undefined = isAnywhere ? null : undefined;
       for (const program of started) {
-        this.program(program, source, folder);
+        this.program(program, source, folder, scripts);
         if (/^(?:find|fd|xargs|parallel)$/.test(program.name)) source = sourceOf(program, before);
+        if (changesFolder(program)) source = null;
       }
     }
   }
 
-  /** `source`: finds the files whose names it gets besides; null for names that nobody can tell. */
-  private program(program: StartedProgram, source: StartedProgram | null | undefined, folder: string): void {
-    const { platform } = this.sight;
+  /**
+   * `source`: finds the files whose names it gets besides; null for names that nobody can tell. `inputs`: what stands in the
+   * line for it to read.
+   */
+  private program(
+    program: StartedProgram,
+    source: StartedProgram | null | undefined,
+    folder: string,
+    inputs: readonly string[],
+  ): void {
     const { name } = program;
     if (PRINTS.has(name)) return;
+    const isReader = (other: string): boolean => other === 'git' || shellOf(this.sight.platform).readers.has(other);
+    const inner = startedBy(program, isReader);
+    if (inner) this.program(inner, changesFolder(program) ? null : source, folder, inputs);
     // What it runs is judged by itself. Alone, "{}" stands for the names that it gets.
     const words = program.words.filter(({ text }) => !EXECUTES.test(text) && !(source && /^(?:\{\}|[;+])$/.test(text)));
     const texts = words.map(({ text }) => text);
     const reach = reachOf(name, texts, this.isOwn(program, folder));
-    const isUnclear = source === null || words.some(({ live }) => UNCLEAR.test(live));
+    const isUnclear = source === null || getsList(name, texts) || words.some(({ live }) => UNCLEAR.test(live));
     const isOpened = reach === 'given' || reach === 'around';
     if (source && isOpened) this.found(source, folder);
     else if (source !== undefined) this.hides ||= this.holdsForbidden(folder);
-    const isReader = name === 'git' || shellOf(platform).readers.has(name);
-    if (reach === 'around' && isReader) {
+    if (reach === 'around' && isReader(name)) {
       this.reader(program, words, isUnclear, folder);
       return;
     }
     this.visits(visitOf(name, texts, isUnclear));
-    const hasScript = hasOwnScript(program);
-    const isPlain = !hasScript || texts.every((text) => text.startsWith('-') || isPlainScript(text));
+    const scripts = hasOwnScript(program) ? [...texts.filter((text) => !text.startsWith('-')), ...inputs] : [];
     if (isUnclear && PASSES_ON.has(name)) this.hides = true;
-    if (!STARTERS.has(name) && (reach === 'around' || (reach === 'given' && (isUnclear || !isPlain))))
+    // What it runs comes out of another program.
+    if (/^(?:source|\.)$/.test(name) && words.length === 0) this.hides = true;
+    if (!STARTERS.has(name) && (reach === 'around' || (isOpened && (isUnclear || !scripts.every(isPlainScript)))))
       this.hides ||= this.holdsHidden(folder);
     const operations = PASSES_ON.has(name) ? READS : MOVING.has(name) ? MOVES : ALL;
     let place = folder;
     for (const [at, word] of words.entries()) {
       this.named(word, place, operations, reach);
       if (name === 'tar' && /^(?:-C|--directory)$/.test(texts[at - 1] ?? '')) place = resolve(place, word.text);
-      if (!hasScript) continue;
-      for (const part of word.text.split(/[\s'"`()[\]{},;:=+<>|&]+/)) this.file(part, folder, operations, reach, false);
     }
+    // Texts for a program may be in a language of its own.
+    for (const text of reach !== 'names' ? [...texts.filter((text) => /\s/.test(text)), ...scripts] : [])
+      for (const part of text.split(/[\s'"`()[\]{},;:=+<>|&]+/)) this.file(part, folder, operations, reach, false);
   }
 
   /** Whether a program belongs to the workspace. */
@@ -175,7 +190,7 @@ export class LineReach {
     if (!kind && (/\s/.test(name) || (isPlain && secretIn(path) === null))) return;
     if (!allowed) this.hides ||= isPlain || secretIn(canonicalPath) !== null;
     if (kind?.isDirectory()) this.folder(canonicalPath, reach);
-    else if (/^(?:given|around)$/.test(reach)) this.hides ||= keepsLogin(path) || keepsLogin(canonicalPath);
+    else if (reach !== 'names') this.hides ||= keepsLogin(path) || keepsLogin(canonicalPath);
     this.ask(canonicalPath, operations, isWhole);
   }
 
@@ -226,8 +241,14 @@ export class LineReach {
 /** The search from which a program gets its names as they are; null when they could come from anywhere. */
 function sourceOf(program: StartedProgram, before?: CommandWithin): StartedProgram | null {
   const [name, ...texts] = [program.name, ...program.words.map(({ text }) => text)];
-  if (name === 'find') return texts.some((text) => /^-(?:f?printf|files0-from)$/.test(text)) ? null : program;
+  if (name === 'find')
+    return texts.some((text) => /^-(?:f?printf|files0-from|execdir|okdir)$/.test(text)) ? null : program;
   const isPlain = texts.every((text) => /^(?:-[0rt]+|-[nPL]?\d*|\d+|-I(?:\{\})?|\{\})$/.test(text));
   const search = before?.command.end === '|' ? before.started.find((started) => started.name === 'find') : undefined;
   return name === 'xargs' && isPlain && search ? sourceOf(search) : null;
 }
+
+/** Whether a program that starts another one has it run in another folder. */
+const changesFolder = ({ name, words }: StartedProgram): boolean =>
+  name !== 'tar' &&
+  words.some(({ text }) => /^(?:-C|--(?:chdir|directory|cwd|prefix|working-directory)(?:=.*)?)$/.test(text));

@@ -1,6 +1,8 @@
+import { normalizeProgramName } from '../../shared/command-safety';
 import { placeOfAction } from '../../shared/general-options';
 import { nameSet } from '../../shared/program-words';
 import type { ShellWord } from '../../shared/shell-line';
+import type { StartedProgram } from '../../shared/started-programs';
 
 /**
  * What programs that do more than read do with files. Whoever isn't here counts as showing all that lies in the folder where
@@ -19,7 +21,7 @@ const ONLY_NAMES = nameSet(
 /** They work with a project, or with no files at all: what they are pointed to in the workspace isn't shown as a whole. */
 const WORKS_ALONG = nameSet(
   [
-    'chmod chown chgrp kill pkill killall pgrep ps top htop lsof netstat ss ifconfig ip ping ping6 traceroute nslookup dig host systemctl service',
+    'kill pkill killall pgrep ps top htop lsof netstat ss ifconfig ip ping ping6 traceroute nslookup dig host systemctl service',
     'journalctl launchctl open start explorer xdg-open code pbcopy ssh-agent man',
     'npm npx pnpm yarn bun deno corepack nvm tsc vite vitest jest mocha eslint prettier biome stylelint playwright next webpack',
     'rollup esbuild turbo nx pytest tox nox ruff black isort mypy flake8 pylint uv poetry pip pip3 pipenv conda mamba virtualenv',
@@ -31,7 +33,7 @@ const WORKS_ALONG = nameSet(
 );
 /** The same of programs of which it depends on the first word behind them. */
 const CALLS_ALONG =
-  /^(?:docker|podman) (?:build|compose|ps|images|logs|start|stop|restart|pull|inspect|network|volume|info|version)\b/;
+  /^(?:docker|podman) (?:build|compose (?!config)|ps|images|logs|start|stop|restart|pull|inspect|network|volume|info|version)\b/;
 
 /** They show, copy or pack what they are given, and open nothing else. */
 export const PASSES_ON = nameSet(
@@ -58,6 +60,9 @@ export type Reach = 'names' | 'along' | 'given' | 'around';
 /** `isOwn`: it belongs to the project. What such a program does by itself isn't judged. */
 export function reachOf(name: string, words: readonly string[], isOwn: boolean): Reach {
   if (ONLY_NAMES.has(name)) return 'names';
+  // Of a whole folder, it is more than the name.
+  if (/^ch(?:mod|own|grp)$/.test(name))
+    return words.some((word) => /^-\w*R|^--recursive/.test(word)) ? 'along' : 'names';
   if (name === 'git') return reachOfGit(words.slice(placeOfAction(words)).join(' '));
   if (/^python[\d.]*$/.test(name)) return words[0] === '-m' && WORKS_ALONG.has(words[1] ?? '') ? 'along' : 'given';
   if (WORKS_ALONG.has(name) || CALLS_ALONG.test(`${name} ${words[0]}`)) return 'along';
@@ -76,9 +81,29 @@ const GIT_WORKS = new RegExp(
 
 /** `call`: from the first word that is no general option. */
 function reachOfGit(call: string): Reach {
-  if (GIT_WORKS.test(call)) return 'along';
+  if (GIT_WORKS.test(call)) return 'names';
   return /^clone /.test(call) ? 'given' : 'around';
 }
+
+/** They start the program that stands behind them, or behind a word of their own. */
+const RUNS_OTHERS =
+  /^(?:(?:npx|bunx|pnpx|cross-env|dotenv|caffeinate|unbuffer|strace|valgrind|flock|unshare|systemd-run)|(?:uv|poetry|pipenv|conda|mamba|pdm|hatch|rye) run|(?:bundle|npm|pnpm|yarn|bun|direnv|mise|asdf) (?:exec|x|dlx))(?: |$)/;
+
+/** The program that another one starts, where it is one that shows files. */
+export function startedBy({ name, words }: StartedProgram, isReader: (name: string) => boolean): StartedProgram | null {
+  if (!RUNS_OTHERS.test(`${name} ${words[0]?.text}`)) return null;
+  const at = words.findIndex(({ text }) => isReader(text) || PASSES_ON.has(text) || OPENS_GIVEN.has(text));
+  return at < 0
+    ? null
+    : { name: normalizeProgramName(words[at]!.text), program: words[at]!, words: words.slice(at + 1) };
+}
+
+/** Lists of files, which such programs open besides. */
+const GIVES_LIST = /^(?:@|-@|-\w*T$|--(?:files-from|include-from|from-file|files0-from))/;
+
+/** Whether a program that shows, copies or packs gets names that nobody can tell beforehand. */
+export const getsList = (name: string, words: readonly string[]): boolean =>
+  PASSES_ON.has(name) && words.some((word) => GIVES_LIST.test(word));
 
 /** Options that write in place, or go on for ever; without them it can be told what is read. */
 const DEEDS = new Map([
