@@ -202,7 +202,7 @@ test('without a model, and with one that fails, nothing that was given is lost',
     await page.keyboard.press('Escape');
     const before = cardsOf(app).length;
     await page.setInputFiles('#knowledge-files', { name: 'a.png', mimeType: 'image/png', buffer: PICTURE });
-    await toast(page, '贴图蒸馏需要先配置 Vision 识图模型');
+    await toast(page, round === 0 ? '贴图蒸馏需要先配置 Vision 识图模型' : '额度用完了');
     expect(cardsOf(app)).toHaveLength(before);
     await openCard(page, '番茄');
     await press(page, '考考这张卡');

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { startApp } from './harness/app';
 
-test('pictures for a message are shrunk, get a white ground, and only four are taken', async () => {
+test('pictures for a message are shrunk, get a white ground, and only four are taken; long ones come in pieces', async () => {
   const { page, remove } = await startApp();
   const result = await page.evaluate(async () => {
     const { ingestImageFiles, loadImageFromDataURL } = window.ImageUtils!;
@@ -31,6 +31,41 @@ test('pictures for a message are shrunk, get a white ground, and only four are t
     rejected: 1,
     notices: ['最多 4 张图片，超出部分已忽略', '1 张图片处理失败（过大或已损坏），已跳过'],
     ground: [255, 255, 255, 255],
+  });
+
+  const pieces = await page.evaluate(async () => {
+    const { ingestImageFiles, loadImageFromDataURL } = window.ImageUtils!;
+    const canvas = Object.assign(document.createElement('canvas'), { width: 1080, height: 12_000 });
+    const context = canvas.getContext('2d')!;
+    for (let y = 0; y < 12_000; y += 100) {
+      context.fillStyle = `rgb(${y / 50}, 0, 0)`;
+      context.fillRect(0, y, 1080, 100);
+    }
+    const blob = await new Promise<Blob | null>((done) => canvas.toBlob(done));
+    const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="300" height="200"><rect width="9" height="9"/></svg>';
+    const files = [
+      new File([blob!], 'long.png', { type: 'image/png' }),
+      new File([svg], 'chart.svg', { type: 'image/svg+xml' }),
+    ];
+    const notices: string[] = [];
+    const { accepted } = await ingestImageFiles(files, { toast: (message) => notices.push(message) });
+    const reds: number[] = [];
+    for (const { dataUrl, height } of accepted) {
+      context.drawImage(await loadImageFromDataURL(dataUrl), 0, 0);
+      reds.push(context.getImageData(5, 5, 1, 1).data[0]!, context.getImageData(5, height - 5, 1, 1).data[0]!);
+    }
+    return { sizes: accepted.map(({ width, height }) => [width, height]), notices, reds };
+  });
+  expect(pieces).toEqual({
+    sizes: [
+      [523, 1568],
+      [523, 1568],
+      [523, 1568],
+      [300, 200],
+    ],
+    notices: ['长图太长了，只带上了前面一部分，后面的请另外截图再发'],
+    // Each begins above the end of the one before.
+    reds: [0, 64, 62, 126, 126, 190, 0, 255],
   });
   await remove();
 });

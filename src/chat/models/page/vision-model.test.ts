@@ -48,8 +48,8 @@ test('pictures travel as each protocol wants them', async () => {
 test.each<[string, Answer, object]>([
   [
     'a refusal',
-    { status: 400, body: 'x'.repeat(300) },
-    { status: 400, error: `Vision 服务错误 400: ${'x'.repeat(200)}` },
+    { status: 401, body: { error: { message: 'Incorrect API key provided', type: 'invalid_request_error' } } },
+    { status: 401, error: 'Key 不对：看看有没有复制完整，是不是这家的 Key' },
   ],
   ['no words', { status: 200, body: { choices: [{ message: { content: ' ' } }] } }, { error: '图片识别未返回内容' }],
   ['silence', { silent: true }, { error: '图片识别请求已取消或超时' }],

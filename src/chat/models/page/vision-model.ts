@@ -9,7 +9,6 @@ import { modelClient } from './model-client';
 const DEFAULT_VISION_MAX_TOKENS = 1024;
 const DEFAULT_VISION_TEMPERATURE = 0.3;
 const DESCRIBE_LIMIT_MS = 60_000;
-const MAX_SHOWN = 200; // characters of a refusal
 const ROLE = '你是图像描述助手，只输出客观描述，不附加解释。';
 
 interface DescribeOptions {
@@ -44,6 +43,8 @@ export async function describeImages(
   const anthropic = speaksAnthropic(endpoint.baseUrl);
   const prompt = options.promptText || buildVisionPrompt(images.length, options.languageHint);
   const content = modules.ImageUtils?.buildVisionContentBlocks(images, prompt, anthropic) ?? [];
+  // The first block is the prompt.
+  if (content.length < 2) return { ok: false, error: '没有可识别的图片' };
   const question = { role: 'user', content };
   const signal = options.abortController?.signal ?? AbortSignal.timeout(options.timeoutMs || DESCRIBE_LIMIT_MS);
   try {
@@ -55,10 +56,8 @@ export async function describeImages(
     const text = (await modelClient.once({ endpoint, anthropic, body }, signal)).text.trim();
     return text ? { ok: true, text } : { ok: false, error: '图片识别未返回内容' };
   } catch (error) {
-    if (error instanceof ModelError && error.status) {
-      const detail = error.body.slice(0, MAX_SHOWN);
-      return { ok: false, status: error.status, error: `Vision 服务错误 ${error.status}${detail && `: ${detail}`}` };
-    }
-    return { ok: false, error: signal.aborted ? '图片识别请求已取消或超时' : failureReason(error) };
+    if (signal.aborted) return { ok: false, error: '图片识别请求已取消或超时' };
+    const status = error instanceof ModelError && error.status ? { status: error.status } : {};
+    return { ok: false, ...status, error: failureReason(error) };
   }
 }

@@ -3,7 +3,8 @@ import { notOk } from '../../../shell/bridge/shared/failures';
 import { moveToTrash } from '../../../shell/recycle/page/trash';
 import { keeping } from '../../../shell/store/page/keep';
 import type { KnowledgeCard } from '../../../shell/store/shared/records';
-import { IMAGE_LIMITS } from '../../../shell/ui/page/images';
+import { ingestImageFiles } from '../../../shell/ui/page/images';
+import { showToast } from '../../../shell/ui/page/toast';
 import { isVideo, LIMITS, newCardId } from '../shared/card';
 import type { DistillRunResult } from '../shared/distill-result';
 import { type DistillFields, distillPrompt, ONLY_OBJECT, parseDistillJSON } from '../shared/distillation';
@@ -11,7 +12,7 @@ import { isVideoUrl, isWeixinArticle, shortHost } from '../shared/links';
 import { findCardById, upsertCard } from './cards';
 import { type Asked, askModel } from './models';
 import { promptMyLink } from './my-link';
-import { describeArticle, describeImages, readPictures } from './pictures';
+import { describeArticle, describeImages } from './pictures';
 import { webFetch } from './web-fetch';
 
 const FETCH_MS = 60_000;
@@ -92,17 +93,14 @@ export async function runFromText(text: string): Promise<DistillRunResult> {
   return whileUnderway(draft, () => distillInto(draft, ''));
 }
 
-/** The first four pictures among the files. */
+/** As many pictures among the files as go along; the user is told of the others. */
 export async function runFromFiles(files: readonly File[]): Promise<DistillRunResult> {
-  const images = files.filter(({ type }) => type.startsWith('image/')).slice(0, IMAGE_LIMITS.maxCount);
-  if (images.length === 0) return { ok: false, error: '未选择图片' };
-  const pictures = await readPictures(images);
-  if (pictures.length === 0) return { ok: false, error: '图片读取失败' };
-  const answer = await describeImages(pictures).catch(notOk);
-  if (!answer.ok || answer.descs.length === 0) {
-    const reason = answer.ok ? '读图失败' : answer.error;
-    return { ok: false, error: `${reason}（贴图蒸馏需要先配置 Vision 识图模型）` };
-  }
+  const { accepted, reason } = await ingestImageFiles(files, { toast: (message) => showToast(message, 'warning') });
+  if (reason === 'no_images') return { ok: false, error: '未选择图片' };
+  if (accepted.length === 0) return { ok: false, error: '图片读取失败' };
+  const answer = await describeImages(accepted).catch(notOk);
+  if (!answer.ok) return answer;
+  if (answer.descs.length === 0) return { ok: false, error: '读图失败' };
   const rawText = cutText(answer.descs.join('\n'), LIMITS.source);
   const source = { sourceType: 'image', rawText, imageDescs: answer.descs, contentState: 'full' };
   return whileUnderway({ title: `${WAITING}贴图`, ...source }, (draft) => distillInto(draft, ''));

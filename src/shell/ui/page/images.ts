@@ -1,5 +1,6 @@
 import { errorMessage } from '../../../base/data/shared/objects';
 import { publish } from '../../modules/page/modules';
+import { type ImagePart, readableParts } from '../shared/image-parts';
 
 interface ImageLimits {
   maxCount: number;
@@ -57,6 +58,13 @@ export function loadImageFromDataURL(dataUrl: string): Promise<HTMLImageElement>
   });
 }
 
+const wholeOf = ({ naturalWidth, naturalHeight }: HTMLImageElement): ImagePart => ({
+  x: 0,
+  y: 0,
+  width: naturalWidth,
+  height: naturalHeight,
+});
+
 export function estimateDataUrlBytes(dataUrl: string): number {
   const comma = dataUrl.indexOf(',');
   if (comma < 0) return 0;
@@ -67,10 +75,18 @@ export function estimateDataUrlBytes(dataUrl: string): number {
 
 /** Shrinks a picture to the size that model providers accept, as JPEG. */
 export async function compressImageFile(file: File, limits = IMAGE_LIMITS): Promise<CompressedImage> {
+  return compress(await decode(file), limits);
+}
+
+async function decode(source: Blob | string): Promise<HTMLImageElement> {
   if (typeof document === 'undefined') throw new Error('当前环境不支持 canvas 压缩');
-  const image = await loadImageFromDataURL(await readFileAsDataURL(file));
+  const image = await loadImageFromDataURL(typeof source === 'string' ? source : await readFileAsDataURL(source));
   if (!image.naturalWidth || !image.naturalHeight) throw new Error('图片尺寸异常');
-  const canvas = drawScaled(image, limits.maxSide);
+  return image;
+}
+
+function compress(image: HTMLImageElement, limits: ImageLimits, part?: ImagePart): CompressedImage {
+  const canvas = drawScaled(image, limits.maxSide, part);
   for (const quality of JPEG_QUALITIES) {
     const dataUrl = canvas.toDataURL('image/jpeg', quality);
     const sizeBytes = estimateDataUrlBytes(dataUrl);
@@ -80,18 +96,17 @@ export async function compressImageFile(file: File, limits = IMAGE_LIMITS): Prom
   throw new Error(`图片过大，压缩后仍超过 ${Math.round(limits.maxBytes / MIB)}MB`);
 }
 
-export function drawScaled(image: HTMLImageElement, maxSide: number): HTMLCanvasElement {
-  const { naturalWidth, naturalHeight } = image;
-  const scale = Math.min(1, maxSide / Math.max(naturalWidth, naturalHeight));
+export function drawScaled(image: HTMLImageElement, maxSide: number, part = wholeOf(image)): HTMLCanvasElement {
+  const scale = Math.min(1, maxSide / Math.max(part.width, part.height));
   const canvas = document.createElement('canvas');
-  canvas.width = Math.max(1, Math.round(naturalWidth * scale));
-  canvas.height = Math.max(1, Math.round(naturalHeight * scale));
+  canvas.width = Math.max(1, Math.round(part.width * scale));
+  canvas.height = Math.max(1, Math.round(part.height * scale));
   const context = canvas.getContext('2d');
   if (!context) throw new Error('当前环境不支持 canvas 压缩');
   // JPEG knows no transparency: without a ground, clear areas of a screenshot come out black.
   context.fillStyle = '#ffffff';
   context.fillRect(0, 0, canvas.width, canvas.height);
-  context.drawImage(image, 0, 0, canvas.width, canvas.height);
+  context.drawImage(image, part.x, part.y, part.width, part.height, 0, 0, canvas.width, canvas.height);
   return canvas;
 }
 
@@ -114,24 +129,44 @@ export async function ingestImageFiles(
     return refused('queue_full');
   }
 
-  const accepted = await compressAll(fitting.slice(0, room), limits);
-  const rejected = Math.min(fitting.length, room) - accepted.length;
+  const { accepted, rejected, isCut } = await picturesForModel(fitting.slice(0, room), room, limits);
   if (fitting.length > room) toast(`最多 ${limits.maxCount} 张图片，超出部分已忽略`);
   if (rejected > 0) toast(`${rejected} 张图片处理失败（过大或已损坏），已跳过`);
+  if (isCut) toast('长图太长了，只带上了前面一部分，后面的请另外截图再发');
   return { accepted, rejected, oversized, reason: 'ok' };
 }
 
-/** One after another: several decoded screenshots at once would fill the memory. */
-async function compressAll(files: File[], limits: ImageLimits): Promise<CompressedImage[]> {
-  const compressed: CompressedImage[] = [];
-  for (const file of files) {
+interface PicturesForModel {
+  accepted: CompressedImage[];
+  rejected: number;
+  /** The end of a long one found no room. */
+  isCut: boolean;
+}
+
+/**
+ * Every picture goes to a model through here: in a format and size that services take, and a long screenshot in pieces
+ * that can still be read, as far as there is `room`.
+ */
+export async function picturesForModel(
+  sources: readonly (Blob | string)[],
+  room = IMAGE_LIMITS.maxCount,
+  limits = IMAGE_LIMITS,
+): Promise<PicturesForModel> {
+  const result: PicturesForModel = { accepted: [], rejected: 0, isCut: false };
+  // One after another: several decoded screenshots at once would fill the memory.
+  for (const [index, source] of sources.entries()) {
+    const left = room - result.accepted.length - (sources.length - index - 1);
     try {
-      compressed.push(await compressImageFile(file, limits));
+      const image = await decode(source);
+      const { parts, isCut } = readableParts(wholeOf(image), limits.maxSide, Math.max(1, left));
+      result.accepted.push(...parts.map((part) => compress(image, limits, part)));
+      result.isCut ||= isCut;
     } catch (error) {
       console.warn('[image-utils] 图片压缩失败:', errorMessage(error));
+      result.rejected++;
     }
   }
-  return compressed;
+  return result;
 }
 
 export function isValidImageDataUrl(value: unknown): value is string {
