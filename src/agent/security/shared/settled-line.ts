@@ -73,9 +73,11 @@ const settleOnWindows = ({ commands }: ShellLine, env: Environment): ShellComman
 function settle({ commands, understood }: ShellLine, env: Environment): ShellCommand[] {
   const mentions = mentionsIn(commands);
   const own = new Map<string, string>();
-  // The shell keeps this one itself.
+  // The shell keeps these itself.
   const lookUp = (name: string): string | undefined =>
-    name === 'PWD' ? '.' : (own.get(name) ?? (mentions.has(name) || name === 'OLDPWD' ? undefined : env[name]));
+    name === 'PWD'
+      ? '.'
+      : (own.get(name) ?? (mentions.has(name) || /^(?:OLDPWD|_)$/.test(name) ? undefined : env[name]));
   let mayBranch = !understood;
   return commands.map((command, at) => {
     const words = command.words.map((word) => withValues(word, lookUp));
