@@ -1,3 +1,4 @@
+import { escapeRegex } from '../../../../base/data/shared/text';
 import type { SensitiveRule } from '../../../../shell/bridge/shared/types';
 import { GAP } from '../../shared/personal-numbers';
 import type { Span } from './patterns';
@@ -38,7 +39,7 @@ export function foldCase(text: string): string {
 export function placesOf(word: string, text: string): Span[] {
   const plain = word.replace(/(?<=\d)[ \u00A0-](?=\d)/g, '');
   if (/\d{7}/.test(plain)) {
-    const source = plain.replace(/[^\p{L}\d\s]/gu, '\\$&').replace(/(?<=\d)(?=\d)/g, GAP);
+    const source = escapeRegex(plain).replace(/(?<=\d)(?=\d)/g, GAP);
     return [...text.matchAll(new RegExp(source, 'g'))].map(({ 0: found, index }) => [index, index + found.length]);
   }
   const spans: Span[] = [];

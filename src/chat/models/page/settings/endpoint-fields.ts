@@ -87,7 +87,8 @@ export class EndpointFields {
 
   /** Shows what was typed for a service, else its usual address and model. */
   choose(fits: (baseUrl: string) => boolean, usual: Omit<ModelEndpointConfig, 'apiKey'>): void {
-    const isSame = this.typed?.service === serviceOf(usual.baseUrl);
+    // A key that was typed before any address is for the first one.
+    const isSame = !this.typed || this.typed.service === serviceOf(usual.baseUrl);
     const { apiKey } = this.read();
     this.leave();
     const known = this.options.others.comeBack(({ baseUrl = '' }) => fits(baseUrl));
