@@ -382,6 +382,7 @@ type %USERPROFILE%\.aws\credentials
 cd /d %USERPROFILE%\.aws && type credentials
 powershell -Command "Get-Content $HOME\.aws\credentials"
 powershell -Command "Get-ChildItem -Recurse | Select-String KEY"
+powershell -Command "Get-ChildItem -Recurse -Filter *.ts | Select-String KEY"
 rd/s/q build
 cmd/c del a.ts
 echo x > PACKAGE.JSON`;
@@ -391,8 +392,7 @@ type *.ts
 findstr /s KEY *.ts
 copy a.ts b.ts
 npx eslint *
-C:\Windows\System32\where.exe node
-powershell -Command "Get-ChildItem -Recurse -Filter *.ts | Select-String KEY"`;
+C:\Windows\System32\where.exe node`;
   expect((await verdicts(refused)).filter((verdict) => !verdict.startsWith('refuse'))).toEqual([]);
   expect((await verdicts(asked)).filter((verdict) => !verdict.startsWith('ask'))).toEqual([]);
   expect((await verdicts(run)).filter((verdict) => !verdict.startsWith('run'))).toEqual([]);

@@ -1,5 +1,5 @@
 import { existsSync, statSync } from 'node:fs';
-import { resolve } from 'node:path';
+import { resolve, win32 } from 'node:path';
 import { isPathInside } from '../../../../base/files/main/paths';
 import type { TargetPath } from '../../../tools/main/target-paths';
 import type { Refusal } from '../../../tools/shell/main/command-refusal';
@@ -8,6 +8,7 @@ import { type CommandWithin, commandsWithin } from '../../shared/commands-within
 import { MOVING, nameSet } from '../../shared/program-words';
 import { hasOwnScript } from '../../shared/red-lines';
 import { secretIn } from '../../shared/secret-files';
+import { isOpen } from '../../shared/settled-line';
 import { isWritten, type ShellWord } from '../../shared/shell-line';
 import { EXECUTES, STARTERS, type StartedProgram } from '../../shared/started-programs';
 import { type FileRights, type RuleAnswer, withOrigin } from '../file-rights';
@@ -17,6 +18,7 @@ import { shellOf } from '../reading/line-parts';
 import { hiddenBelow, isFolder, isNullDevice, type Sight } from '../reading/sight';
 import { filesFitting, hasWildcard } from '../reading/wildcards';
 import { withoutVariables } from '../reading/words';
+import { matchesGlob } from '../rules/patterns';
 import { fileRefusal, hostRefusal } from '../rules/refusals';
 import { type Visit, visitOf } from './hosts';
 import { isPlainScript } from './plain-script';
@@ -101,15 +103,19 @@ export class LineReach {
     inputs: readonly string[],
   ): void {
     const { name } = program;
+    const { platform } = this.sight;
     if (PRINTS.has(name)) return;
-    const isReader = (other: string): boolean => other === 'git' || shellOf(this.sight.platform).readers.has(other);
+    const isReader = (other: string): boolean => other === 'git' || shellOf(platform).readers.has(other);
     const inner = startedBy(program, isReader);
     if (inner) this.program(inner, changesFolder(program) ? null : source, folder, inputs);
     // What it runs is judged by itself. Alone, "{}" stands for the names that it gets.
     const words = program.words.filter(({ text }) => !EXECUTES.test(text) && !(source && /^(?:\{\}|[;+])$/.test(text)));
     const texts = words.map(({ text }) => text);
     const reach = reachOf(name, texts, this.isOwn(program, folder));
-    const isUnclear = source === null || getsList(name, texts) || words.some(({ live }) => UNCLEAR.test(live));
+    const isUnclear =
+      source === null ||
+      getsList(name, texts) ||
+      words.some((word) => UNCLEAR.test(word.live) || (platform === 'win32' && isOpen(word, platform)));
     const isOpened = reach === 'given' || reach === 'around';
     if (source && isOpened) this.found(source, folder);
     else if (source !== undefined) this.hides ||= this.holdsForbidden(folder);
@@ -152,18 +158,37 @@ export class LineReach {
   }
 
   /** A program that may only read: then it is known what. */
-  private reader(program: StartedProgram, words: readonly ShellWord[], isUnclear: boolean, folder: string): void {
-    const plain = { words: [program.program, ...withoutDeeds(program.name, words)], end: '', depth: 0 };
-    if (!isUnclear && new LineJudge([plain], folder, this.findings).line() !== null) return;
+  private reader({ name }: StartedProgram, words: readonly ShellWord[], isUnclear: boolean, folder: string): void {
+    const plain = { words: [{ text: name, live: name }, ...withoutDeeds(name, words)], end: '', depth: 0 };
+    const isPattern = this.sight.platform === 'win32' && words.some(({ text }) => /[*?]/.test(text));
+    const reads = isPattern
+      ? this.readsByPattern(name, words, folder)
+      : new LineJudge([plain], folder, this.findings).line() !== null;
+    if (reads && !isUnclear) return;
     this.hides = true;
     for (const word of words) this.named(word, folder, READS, 'names');
+  }
+
+  private readsByPattern(name: string, words: readonly ShellWord[], folder: string): boolean {
+    const texts = words.map(({ text }) => text).filter((text) => !/^\/s$/i.test(text));
+    const call = shellOf('win32').readers.get(name)?.(texts, { platform: 'win32', isPipedInto: false });
+    return call?.files.every((file) => !this.fitsHidden(file, folder)) ?? false;
+  }
+
+  /** To programs of Windows, "*" also means names that begin with a dot, and many look for them in all folders below. */
+  private fitsHidden(path: string, folder: string): boolean {
+    const pattern = win32.basename(path).replace(/\.\*$/, '*');
+    const hidden = [...hiddenBelow(resolve(folder, win32.dirname(path)), {}, this.sight)];
+    return hidden.some((found) => matchesGlob(pattern, win32.basename(found), true));
   }
 
   private named(word: ShellWord, folder: string, operations: readonly FileOperation[], reach: Reach): void {
     const { platform, homeDir } = this.sight;
     if (isWritten(word) || isNullDevice(word.text, platform) || ADDRESS.test(word.text)) return;
     this.file(word.text, folder, operations, reach, true);
-    const whole = hasWildcard(word) && platform !== 'win32' && withoutVariables(word, { homeDir, folder });
+    const isPattern = hasWildcard(word);
+    if (isPattern && platform === 'win32' && reach !== 'names') this.hides ||= this.fitsHidden(word.text, folder);
+    const whole = isPattern && platform !== 'win32' && withoutVariables(word, { homeDir, folder });
     const fitting = whole ? (filesFitting(whole, folder) ?? ['.']) : [];
     for (const text of [...fitting, ...namesWithin(word).map((name) => name.text)])
       this.file(text, folder, operations, reach, false);
