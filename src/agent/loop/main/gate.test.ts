@@ -9,7 +9,6 @@ import { Gate } from './gate';
 const secrets = {
   argsFor: (_tool: string, args: object) => args,
   sentBy: () => [],
-  leavesOut: () => false,
   refusalOfText: () => null,
 };
 

@@ -62,7 +62,6 @@ export class Gate {
   async admit(name: string, asked: JsonRecord): Promise<Admission> {
     const { toolContext, secrets, keep, holder, signal } = this.options;
     const args = secrets.argsFor(name, asked);
-    const afterword = secrets.leavesOut(name, asked) ? '（其中不给模型看的内容没有记下）' : '';
     // Refused arguments change nothing: the tool says so itself.
     const tool = toolContext.toolRegistry.get(name);
     if (tool?.validateArgs(args)) return { args, release() {} };
@@ -109,7 +108,7 @@ export class Gate {
       toolContext.targets = targets;
     }
     toolContext.reading = reading;
-    return { args, afterword, release };
+    return { args, release };
   }
 
   /**

@@ -89,7 +89,8 @@ test('no secret leaves in a request or lies in a file of ours; what the user rea
       expect([place, secret, text.includes(secret)]).toEqual([place, secret, false]);
   const written = readFileSync(at('copy.txt'), 'utf8');
   for (const secret of [PHONE, KEY, PASSWORD]) expect(written).toContain(secret);
-  expect(kept).toEqual(['电话 （已隐去）']);
+  expect(kept).toEqual([]);
+  expect(sent).toContain('没有记下：里面有没给你看的内容');
   const shown = events.flatMap((event) => (event.type === 'thinking_delta' ? [event.content] : [])).join('');
   expect(shown).toBe(`打给 ${PHONE} 吧`);
 });

@@ -23,10 +23,11 @@ const UNFINISHED = /(?:[[［]\s*){1,2}(?:S(?:E(?:C(?:\s*[:：]\s*[\da-fA-F]*\s*[
 const LOCAL: ReadonlySet<string> = new Set(['read', 'memory', 'appdata', 'write', 'delete', 'automation']);
 /** Hand work to other models, which know the same tokens. */
 const FOR_MODELS: ReadonlySet<string> = new Set(['run_subagent', 'subagent', 'task', 'run_workflow']);
-/** What they keep outlives the task, and with it the meaning of its tokens. */
+/** What identifies a person, or opens a door, has no place in what they keep. */
 const LASTING: ReadonlySet<string> = new Set(['pin_memory', 'record_experience']);
 
 const STALE = '内容里有已失效的占位符，请重新读取原文后再写';
+const NOT_REMEMBERED = '没有记下：里面有没给你看的内容，号码、密钥这类不进记忆。去掉它再记，并告诉用户这一项没有记';
 const WITHHELD = '文件里有一部分没有给你看，请用 file_edit 只改其余部分';
 const WITHHELD_ELSEWHERE = '这里面有一部分没有给你看，没法照原样交出去：去掉它再来，或者请用户自己填';
 
@@ -116,8 +117,8 @@ export class Secrets {
 
   /** The arguments as a tool gets them: nobody but a model can do anything with a token. */
   argsFor(tool: string, args: JsonRecord): JsonRecord {
-    if (FOR_MODELS.has(tool)) return args;
-    return mapStrings(args, LASTING.has(tool) ? hideTokens : (text) => unmask(text, this.map, 'file-write'));
+    if (FOR_MODELS.has(tool) || LASTING.has(tool)) return args;
+    return mapStrings(args, (text) => unmask(text, this.map, 'file-write'));
   }
 
   /** What the user keeps from models, and a call would carry away from the application. */
@@ -128,17 +129,13 @@ export class Secrets {
     return [...tokens].flatMap((token) => this.map.pairs.get(token) ?? []);
   }
 
-  /** Whether something was left out of what a tool keeps for good. */
-  leavesOut(tool: string, args: JsonRecord): boolean {
-    return LASTING.has(tool) && tokensIn(JSON.stringify(args)).length > 0;
-  }
-
   /** Why a tool can't have a text: it holds what only stands for something. `current`: what the file holds now. */
   refusalOfText(tool: string, args: JsonRecord, current: string): string | null {
     const { category, parallelSafe } = getToolMeta(tool) ?? {};
     // Whoever only looks for such a text does no harm.
     if (FOR_MODELS.has(tool) || (category === 'read' && parallelSafe)) return null;
     const text = JSON.stringify(args);
+    if (LASTING.has(tool) && tokensIn(text).length > 0) return NOT_REMEMBERED;
     if (tokensIn(text).some((token) => !this.map.pairs.has(token) && !current.includes(token))) return STALE;
     const isWithheld = [DENIED_PLACEHOLDER, FAILED_PLACEHOLDER].some(
       (mark) => text.includes(mark) && !current.includes(mark),

@@ -23,8 +23,7 @@ const NOT_BEGUN = '还没有执行';
  * A call may run, or something takes its place: it was refused, or the user said no. Neither counts as a failure. `fault`:
  * it would fail, and does so without having run.
  */
-export type Admission =
-  { args: JsonRecord; afterword?: string; fault?: ToolResult; release(): void } | { instead: ToolResult };
+export type Admission = { args: JsonRecord; fault?: ToolResult; release(): void } | { instead: ToolResult };
 
 interface ToolCallsOptions {
   registry: ToolRegistry;
@@ -110,7 +109,7 @@ export class ToolCalls {
   }
 
   private async execute(toolName: string, admission: Extract<Admission, { args: JsonRecord }>) {
-    const { args, afterword, fault, release } = admission;
+    const { args, fault, release } = admission;
     const { registry, toolContext, send, mask, signal } = this.options;
     const toolCallId = randomUUID();
     const start = performance.now();
@@ -133,11 +132,10 @@ export class ToolCalls {
     const elapsed = Math.round(performance.now() - start);
     const failed = outcome.success === false;
     if (failed) this.counts.totalErrors++;
-    const said = afterword && !failed ? { ...outcome, message: `${outcome.message ?? ''}${afterword}` } : outcome;
-    const result = await orAbort(mask(said), signal);
+    const result = await orAbort(mask(outcome), signal);
     this.underWay.delete(toolCallId);
     await send(
-      endOf(toolName, toolCallId, said, elapsed),
+      endOf(toolName, toolCallId, outcome, elapsed),
       endOf(toolName, toolCallId, recordOf(result) as ToolResult, elapsed),
     );
     return { result, failed: failed && !hasExited(outcome) };

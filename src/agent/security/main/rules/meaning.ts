@@ -70,7 +70,11 @@ export function faultInMatcher(
     const isName = host !== '' && (/[.*:]/.test(host) || !host.startsWith('xn--'));
     return isName ? null : `「${text}」不是域名，请写成 example.com 这样，一条规则写一个`;
   }
-  if (category !== 'file') return null;
+  if (category === 'command') {
+    if (/^\^|\\[bsw]|\$$/.test(text)) return `「${text}」像是正则，这里写命令的开头就行，例如 git push*`;
+    if (/[、，；]/.test(text)) return `「${text}」里有几种命令，一条规则写一种，例如 git push*`;
+    return /^[$>]\s/.test(text) ? `「${text}」请去掉开头的提示符，例如 git push*` : null;
+  }
   if (/^https?:\/\//i.test(text)) return `「${text}」是网址，请写到网络规则里；这里写文件或文件夹，例如 ~/私密/`;
   if (MANY_PLACES.test(text)) return `「${text}」里有几个位置，一条规则写一个，例如 ~/私密/`;
   if (/^\^|\.\*.*\\\.|\$$/.test(text)) return `「${text}」像是正则，这里用 * 代表任意文字就行，例如 *.pem`;
