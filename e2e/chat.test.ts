@@ -269,7 +269,8 @@ test('nothing that was typed or said gets lost: refused, stopped, interrupted, r
   await keeps(first, 'assistant: 说来话长');
 
   // The application quits in the middle of a reply, with text waiting and text being typed.
-  server.answer({ lines: [piece('从前有座山'), FOREVER] });
+  const climb = '[{"type":"add_task","text":"爬山"}]';
+  server.answer({ lines: [piece(`从前有座山@@ACTION_START${climb}@@ACTION_END`), FOREVER] });
   await box.click();
   await box.press('Enter');
   await reads(page, '从前有座山');
@@ -281,6 +282,10 @@ test('nothing that was typed or said gets lost: refused, stopped, interrupted, r
   const second = await openChat({ userData: first.userData });
   expect(await second.page.inputValue('#ai-input')).toBe('我想想\n等等');
   await reads(second.page, '从前有座山\n（说到这里断了）');
+  // What came whole of it is offered, once.
+  await second.page.click('.ai-card:has-text("爬山") .btn-primary');
+  await expect.poll(() => second.stored('tasks')).toMatchObject([{ text: '爬山' }]);
+  expect(JSON.stringify(second.stored('aiChatHistory'))).not.toContain('offers');
   await close(second);
 });
 

@@ -41,27 +41,27 @@ export class Reply {
     if (Date.now() - this.keptAt > KEEP_MS) this.keepSoFar();
   }
 
-  /** Should nothing more come, that stands there, too. */
+  /** Should nothing more come, that stands there, too, and what came whole is offered at the next start. */
   keepSoFar(): void {
     const soFar = chatState._aiLastStreamText;
     const text = visibleText(soFar);
-    const unwritten = parseReply(soFar).actions ? '，要写入的内容也还没有写入' : '';
-    if (text) this.keep(`${text}\n\n（说到这里断了${unwritten}）`);
+    const { actions } = parseReply(soFar);
+    if (text || actions)
+      this.keep({ content: `${text}\n\n（说到这里断了）`.trim(), ...(actions && { offers: actions }) });
   }
 
   /** Shows and stores what it has come to; from now on it has a menu. */
   settle(text: string, sources?: ChatMessage['sources']): void {
     cancelAnimationFrame(this.frame);
     this.streamed.finish(text);
-    this.keep(text, sources);
+    this.keep({ content: text, ...(sources && { sources }) });
     this.message.dataset.id = this.id;
     appendSources(this.message, sources);
   }
 
   /** The same record each time; a new one when the transcript was cleared meanwhile. */
-  keep(content: string, sources?: ChatMessage['sources']): void {
+  private keep(fields: Pick<ChatMessage, 'content' | 'sources' | 'offers'>): void {
     this.keptAt = Date.now();
-    const fields = sources ? { content, sources } : { content };
     if (findMessage(this.id)) updateMessage(this.id, fields);
     else this.id = storeMessage({ role: 'assistant', ...fields }).id;
   }

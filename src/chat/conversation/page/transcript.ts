@@ -34,7 +34,7 @@ function saveChatHistory(history: ChatMessage[]): void {
   else write({ aiChatHistoryArchive: [...getArchive(), ...overflow].slice(-MAX_ARCHIVE), aiChatHistory });
 }
 
-export function storeMessage(fields: Pick<ChatMessage, 'role' | 'content' | 'sources'>): ChatMessage {
+export function storeMessage(fields: Pick<ChatMessage, 'role' | 'content' | 'sources' | 'offers'>): ChatMessage {
   const history = getChatHistory();
   const ts = Date.now();
   const id = newId(
@@ -50,8 +50,10 @@ export function addMessage(role: ChatMessage['role'], content: string): ChatMess
   return storeMessage({ role, content });
 }
 
+/** `offers` hold only for the text that they came with. */
 export function updateMessage(id: string, change: Partial<ChatMessage>): void {
-  saveChatHistory(getChatHistory().map((message) => (message.id === id ? { ...message, ...change } : message)));
+  const changed = ({ offers: _, ...message }: ChatMessage): ChatMessage => ({ ...message, ...change });
+  saveChatHistory(getChatHistory().map((message) => (message.id === id ? changed(message) : message)));
 }
 
 /** Also one that has moved to the archive since it was drawn. */

@@ -52,6 +52,7 @@ export interface ChatMessage {
   content: string;
   ts: Ms;
   sources?: { title: string; url: string }[]; // at most 6
+  offers?: { type: string; [field: string]: unknown }[]; // actions of a reply that nothing has ended yet
 }
 export interface MemoryEntry {
   id: string; // "mem_" ms "_" r6
