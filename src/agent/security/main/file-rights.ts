@@ -1,6 +1,7 @@
 import { homedir } from 'node:os';
 import type { RuleCategory } from '../../../shell/bridge/shared/types';
 import type { FileOperation } from '../shared/command-paths';
+import { secretIn } from '../shared/secret-files';
 import { keepsLogin } from './login-files';
 import { type PathCheck, PathGuard, type PathGuardOptions } from './path-guard';
 import { placesOfRule } from './rules/meaning';
@@ -32,7 +33,9 @@ export class FileRights {
     this.hasOwnRestrictions = restricting.some(({ source }) => source !== 'preset');
     const places = restricting.flatMap(({ matcher }) => placesOfRule(matcher, this.homeDir));
     this.restrictions = places.map((place) => {
-      const parts = place.split(/[*?]+/).map(comparable);
+      const parts = comparable(place)
+        .split(/[*?]+/)
+        .map((part) => part.replace(/^\/+|\/+$/g, ''));
       return parts.sort((one, other) => other.length - one.length)[0]!;
     });
   }
@@ -64,7 +67,10 @@ export class FileRights {
 
   /** The same for what a walk finds in a folder that isn't hidden itself. `path` is real. */
   isHiddenEntry(path: string, isFolder: boolean): boolean {
-    return this.guard.isBlockedEntry(path, isFolder) || keepsLogin(path) || this.isForbidden(path, ['read']);
+    const mayHide = isFolder || secretIn(path) !== null || /storage\.key/i.test(path);
+    return (
+      (mayHide && (this.guard.isBlockedEntry(path, isFolder) || keepsLogin(path))) || this.isForbidden(path, ['read'])
+    );
   }
 
   /** Whether the user's own rules, or those that came with the application, ask or refuse. */
@@ -78,12 +84,7 @@ export class FileRights {
   }
 }
 
-const comparable = (path: string): string =>
-  path
-    .normalize()
-    .toLowerCase()
-    .replaceAll('\\', '/')
-    .replace(/^\/+|\/+$/g, '');
+const comparable = (path: string): string => path.normalize().toLowerCase().replaceAll('\\', '/');
 
 export function withOrigin(verdict: RuleVerdict, rules: RuleEngine, category: RuleCategory): RuleAnswer {
   const rule = rules.getData()[category].rules.find(({ id }) => id === verdict.ruleId);

@@ -93,6 +93,33 @@ const EXPRESSIONS = Object.entries(SECRET_PLACES).map(([secrecy, places]) => {
   return [secrecy as Secrecy, expression] as const;
 });
 
+const SECRET_FOLDERS = new RegExp(
+  `(?:^|/)(?:${anyOf(
+    Object.values(SECRET_PLACES).flatMap((places) => places.flatMap((place) => /^(.*)\/\*\*$/.exec(place)?.[1] ?? [])),
+  )})/`,
+  'i',
+);
+const LAST_NAMES = Object.values(SECRET_PLACES)
+  .flat()
+  .map((place) =>
+    place
+      .replace(/\/\*\*$/, '')
+      .replace(/^.*\//, '')
+      .toLowerCase(),
+  );
+const PLAIN_NAMES = new Set(LAST_NAMES);
+const ENDINGS = new Set(LAST_NAMES.flatMap((name) => /^\*(\.[\w-]+)$/.exec(name)?.[1] ?? []));
+const OTHER_NAMES = new RegExp(`^(?:${anyOf(LAST_NAMES.filter((name) => /.[*[]|^\*[^.]/.test(name)))})$`);
+const MAY_BE_COPY = /[~()（ ]|copy|bak|old|orig|save|swp|副本|拷贝|备份|\.[\da-f]{6}/;
+
+/** Whether a path could stand in the list. That most don't is soon seen. */
+function mayBeSecret(path: string): boolean {
+  const name = path.replace(/\/+$/, '').replace(/^.*\//s, '').toLowerCase();
+  const fits = (last: string): boolean =>
+    PLAIN_NAMES.has(last) || ENDINGS.has(last.slice(last.lastIndexOf('.'))) || OTHER_NAMES.test(last);
+  return fits(name) || SECRET_FOLDERS.test(path) || (MAY_BE_COPY.test(name) && fits(name.replace(COPY_MARK, '')));
+}
+
 /** Windows opens ".env " and ".env:stream" as ".env". */
 export const asOpened = (path: string, platform: string): string =>
   platform === 'win32' ? path.replace(/[. ]*(?::[^\\/]*)?$/, '') : path;
@@ -100,6 +127,7 @@ export const asOpened = (path: string, platform: string): string =>
 /** Whether a path leads to a secret. One that ends with "/" means a folder. */
 export function secretIn(path: string, platform = 'linux'): Secret | null {
   const plain = asOpened(path, platform).replaceAll('\\', '/');
+  if (!mayBeSecret(plain)) return null;
   const original = plain.replace(COPY_MARK, '');
   for (const [secrecy, expression] of EXPRESSIONS) {
     const { folder, file = '' } = (expression.exec(plain) ?? expression.exec(original))?.groups ?? {};
