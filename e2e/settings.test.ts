@@ -35,7 +35,7 @@ test('settings are kept as they change, beside what others change in the same re
   await page.fill('#settings-birthday-month', '十二月');
   await page.fill('#settings-birth-year', '2099');
   await page.click('text=夜猫子');
-  await page.getByText('2099年 好像不对').waitFor();
+  await page.getByText('2099年 好像不对，写成 1998 这样就好').waitFor();
   await page.fill('#settings-birth-year', '1998');
   await page.click('text=夜猫子');
   await page.fill('#settings-birthday-month', '13');

@@ -94,10 +94,16 @@ test.each<[string, Expected, string[]]>([
 });
 
 test('what is wrong is said with what to write', () => {
-  const problems = [readQuantity('3,5', money), readQuantity('2', height), readQuantity('1.5', whole)];
+  const problems = [
+    readQuantity('3,5', money),
+    readQuantity('2', height),
+    readQuantity('2小时', { unit: '秒', max: 4200 }),
+    readQuantity('1.5', whole),
+  ];
   expect(problems.map(({ problem }) => problem)).toEqual([
     '没看懂，写成 35、12块5 或 3万 这样就好',
-    '2cm 好像不对，这里最少 50cm',
+    '2cm 好像不对，写成 175 或 1米75 这样就好',
+    '7200秒 好像不对，这里最多 4200秒',
     '这里要写整数',
   ]);
 });

@@ -35,7 +35,20 @@ export const QUANTITIES = {
 /** Units of one kind, and how much each is. */
 type Units = Readonly<Record<string, number>>;
 
-const YUAN: Units = { 元: 1, 块钱: 1, 块: 1, 圆: 1, rmb: 1, 毛钱: 0.1, 毛: 0.1, 角: 0.1, 分钱: 0.01, 分: 0.01 };
+const YUAN: Units = {
+  元: 1,
+  元整: 1,
+  '¥': 1,
+  块钱: 1,
+  块: 1,
+  圆: 1,
+  rmb: 1,
+  毛钱: 0.1,
+  毛: 0.1,
+  角: 0.1,
+  分钱: 0.01,
+  分: 0.01,
+};
 const SECONDS: Units = {
   ...{ 天: 86_400, 小时: 3600, 钟头: 3600, hours: 3600, hour: 3600, hr: 3600, h: 3600, 刻钟: 900 },
   ...{ 分钟: 60, 分: 60, minutes: 60, minute: 60, mins: 60, min: 60, m: 60 },
@@ -142,8 +155,8 @@ export function readQuantity(typed: unknown, expected: Expected = {}): Reading {
   if (decimals !== undefined && roundTo(value, decimals) !== value)
     return { problem: decimals ? `最多写 ${decimals} 位小数` : '这里要写整数' };
   if (value >= min && value <= max) return { value };
-  const limit = value < min ? `最少 ${min}` : `最多 ${max}`;
-  return { problem: `${value}${unit} 好像不对，这里${limit}${unit}` };
+  const limit = value < min ? `这里最少 ${min}${unit}` : `这里最多 ${max}${unit}`;
+  return { problem: `${value}${unit} 好像不对，${example ? `写成 ${example} 这样就好` : limit}` };
 }
 
 /** A number that is stored, or comes out of a file or from a service: it may be a text, and below zero. */

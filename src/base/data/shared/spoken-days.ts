@@ -325,8 +325,9 @@ const withPlainSigns = (text: string): string =>
 export function spokenDay(text: string, calendar: Calendar): string | null {
   const said = withPlainSigns(text)
     .trim()
-    .replace(/^(\d{4}) (\d{1,2}) (\d{1,2})$|^(\d{4})(\d{2})(\d{2})$/, '$1$4-$2$5-$3$6')
-    .replace(/^(\d{2})([-/. ])(\d{1,2})\2(\d{1,2})$/, '20$1-$3-$4')
+    .replace(/^(\d{4})(\d{2})(\d{2})$/, '$1-$2-$3')
+    // Whichever sign stands between them, and with a short year, too.
+    .replace(/^(?:20)?(\d\d)[^\p{L}\d]+(\d{1,2})[^\p{L}\d]+(\d{1,2})$/u, '20$1-$2-$3')
     .replace(/^(\d{1,2})[-/. ](\d{1,2})$/, '$1月$2日');
   const [days] = spokenDays(said, calendar);
   return days?.length === said.length && days.from === days.to ? days.from : null;

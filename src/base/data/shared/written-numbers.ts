@@ -35,7 +35,7 @@ export const plainDigits = (text: string): string =>
 export function numberIn(text: string): number | null {
   const written = plainSigns(text);
   if (ABOUT.test(written)) return null;
-  const number = numberFrom(plainDigits(written).replace(/(?<=\d)点(?=\d)/, '.'));
+  const number = numberFrom(plainDigits(written.replace(/个(?=[万亿])/, '')).replace(/(?<=\d)点(?=\d)/, '.'));
   // 1.1 times 10,000 would be 11000.000000000002.
   return number !== null && Number.isFinite(number) ? Number(number.toPrecision(15)) : null;
 }

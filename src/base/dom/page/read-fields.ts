@@ -39,7 +39,7 @@ const unitFieldOf = ({ dataset }: HTMLInputElement): HTMLInputElement | null =>
   dataset.unitField ? byId(dataset.unitField, HTMLInputElement) : null;
 
 function readingOf(field: HTMLInputElement): Reading<string | number> {
-  const { holds, unit = unitFieldOf(field)?.value.trim() } = field.dataset;
+  const { holds, example, unit = unitFieldOf(field)?.value.trim() } = field.dataset;
   if (holds === 'date') return readDay(field);
   if (holds === 'time') return readTime(field.value);
   if (holds === 'words') return { value: field.value };
@@ -47,6 +47,7 @@ function readingOf(field: HTMLInputElement): Reading<string | number> {
   return readQuantity(field.value, {
     ...QUANTITIES[holds as keyof typeof QUANTITIES],
     ...(unit && { unit }),
+    ...(example && { example }),
     ...(min && { min: Number(min) }),
     ...(max && { max: Number(max) }),
   });
