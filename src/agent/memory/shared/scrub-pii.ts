@@ -16,5 +16,6 @@ const MASKS: readonly (readonly [pattern: RegExp, mask: (found: string, ...parts
 
 /** Hides what identifies a person: it has no place in what is kept about the user. */
 export function scrubPII(text: string): string {
-  return MASKS.reduce((masked, [pattern, mask]) => masked.replace(pattern, mask), text);
+  const plain = text.replace(/[０-９]/g, (digit) => String(digit.charCodeAt(0) - 0xff10));
+  return MASKS.reduce((masked, [pattern, mask]) => masked.replace(pattern, mask), plain);
 }

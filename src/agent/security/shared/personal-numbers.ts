@@ -1,5 +1,5 @@
 /** What may stand between groups of digits, as people write and copy them. */
-export const GAP = '[ \\u00A0\\u2002-\\u2013\\u202F-]?';
+export const GAP = '[ \\u00A0\\u2002-\\u2013\\u202F-]{0,3}';
 
 /** Longer numbers, such as times in milliseconds, and parts of decimal ones are none of these. */
 const BEFORE = '(?<!\\d|\\d\\.)';
