@@ -4,10 +4,12 @@ import { attempt } from '../../../base/data/shared/attempt';
 import type { Dispose } from '../../../base/data/shared/disposers';
 import { errorMessage, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
 import { isEpochOver } from '../../../base/files/main/epoch';
+import { resolveRealPath } from '../../../base/files/main/real-path';
 import type { AgentProgressEvent, AgentRunResult, GrantCategory } from '../../../shell/bridge/shared/types';
 import { proxiedFetch } from '../../../shell/settings/main/proxy';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { SessionGrants } from '../../../shell/store/shared/records';
+import { guardFromContext } from '../../security/main/path-guard';
 import type { RuleEngine } from '../../security/main/rules/rule-engine';
 import { auditRecord, getRulesSnapshot } from '../../security/main/security';
 import { t1k } from '../../security/shared/audit-text';
@@ -31,6 +33,7 @@ import { Judge } from './judge';
 import { memoryDirOf } from './memory-work';
 import type { History, Images } from './opening';
 import { OWN_TOOLS } from './own-tools';
+import { namedFiles, watchFolder, wordsOf } from './program-changes';
 import { stopWithAll } from './quitting';
 import { reviewCall } from './review';
 import { RunEnd } from './run-end';
@@ -254,6 +257,7 @@ export class AgentRuntime implements Runtime {
       checkNeedsConfirmation: (toolName, input) => this.gate.needsConfirmation(toolName, input),
       refusalOf: (toolName, input) => this.gate.refusal(toolName, input),
       requestConfirmation: (...asked) => this.gate.confirm(...asked),
+      keepFor: (toolName, input) => this.gate.keepFor(toolName, input),
       maskForModel: (text) => this.secrets.mask(text),
     };
   }
@@ -316,6 +320,7 @@ export class AgentRuntime implements Runtime {
         headless: headlessAutoDeny,
       }),
       keep: (targets, signal) => this.keepFiles(targets, signal),
+      watch: (...call) => this.watchProgram(...call),
       onLate: () => this.end(new RunEnd('等待确认太久，任务已暂停', 'paused')),
       warn: (toolName, args) => this.review(toolName, args),
     });
@@ -329,6 +334,23 @@ export class AgentRuntime implements Runtime {
     } finally {
       clearTimeout(timer);
     }
+  }
+
+  /** What the program is asked for by name is kept, and what it changes besides is noted. */
+  private async watchProgram(name: string, args: JsonRecord, signal: AbortSignal): Promise<() => Promise<void>> {
+    const { taskId, toolContext, context } = this;
+    const { workDir } = toolContext;
+    if (!taskId) return async () => {};
+    await this.keepFiles(await namedFiles(args, workDir, guardFromContext(toolContext)), signal);
+    // In a terminal it works on when the call has ended.
+    const end = name === 'terminal' ? async () => null : await watchFolder(resolveRealPath(workDir) ?? workDir);
+    return async () => {
+      try {
+        await fileHistoryOf(context).note(taskId, await end(), wordsOf(args));
+      } catch (error) {
+        context.log.warn('[Agent] 没能记下命令改了哪些文件:', errorMessage(error));
+      }
+    };
   }
 
   /** One snapshot for the whole task: a change counts from the next one on. */

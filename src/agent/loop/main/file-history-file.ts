@@ -8,6 +8,10 @@ export interface TaskSnapshot {
   sessionId: string | null;
   startedAt: number; // ms
   trackedFileBackups: KeptFiles;
+  /** What programs have changed without a copy: it can't come back. "": nobody knows what else. */
+  lost?: string[];
+  /** What they have made, and nobody had asked for by name: it stays. */
+  left?: string[];
 }
 
 interface WorkspaceHistory {

@@ -1,5 +1,5 @@
 import { existsSync, readdirSync } from 'node:fs';
-import { dirname, join, sep } from 'node:path';
+import { basename, dirname, join, sep } from 'node:path';
 import { DAY_MS } from '../../../base/data/shared/dates';
 import { removeFileSync } from '../../../base/files/main/atomic';
 import { isThere } from '../../../base/files/main/is-there';
@@ -9,8 +9,10 @@ import type { TargetPath } from '../../tools/main/target-paths';
 import { copyAll, type Entry, entriesAt, statsOf } from './file-history-copies';
 import { type AgentFileHistory, HistoryFile, readWorkspace, type TaskSnapshot } from './file-history-file';
 import { type Farewell, type KeptFile, type KeptFiles, type MovedFile, Restoring } from './file-history-restoring';
+import type { OtherChanges } from './program-changes';
 
 const KEPT_MS = 30 * DAY_MS;
+const MAX_NOTED = 200;
 /** Of what one call deletes. Above it, the files are found in the system's trash. */
 const MAX_DELETED_BYTES = 200 * 1024 * 1024;
 
@@ -85,6 +87,29 @@ export class FileHistory {
       if (!Object.hasOwn(files, path)) add(files, path, kept);
     });
     await this.write([files, ...moved.map((each) => each.files)]);
+  }
+
+  /** What a program has changed, as far as nothing was kept. `words`: what was asked for by name goes with a rewind. */
+  async note(messageId: string, changes: OtherChanges | null, words: readonly string[]): Promise<void> {
+    const task = this.find(messageId);
+    if (!task) return;
+    const { trackedFileBackups: files, lost = [], left = [] } = task;
+    const names = new Set(words.map((word) => basename(word)));
+    const added = (changes?.added ?? []).filter((path) => !Object.hasOwn(files, path));
+    for (const path of added) if (names.has(basename(path))) files[path] = { at: this.now().getTime(), missing: true };
+    const isOpen = (path: string): boolean => !Object.hasOwn(files, path);
+    const together = (known: string[], found: string[]): string[] | undefined =>
+      found.length > 0 ? [...new Set([...known, ...found])].slice(0, MAX_NOTED) : known;
+    task.lost = together(lost, changes ? changes.lost.filter(isOpen) : ['']);
+    task.left = together(left, added.filter(isOpen));
+    await this.write([files]);
+  }
+
+  /** What a rewind to before this task can't undo. */
+  othersSince(messageId: string): { lost: string[]; left: string[] } {
+    const tasks = this.since(messageId);
+    const all = (name: 'lost' | 'left'): string[] => [...new Set(tasks.flatMap((task) => task[name] ?? []))];
+    return { lost: all('lost'), left: all('left').filter((path) => statsOf(path) !== null) };
   }
 
   /** What a rewind to before this task touches; null when nobody knows the task. */

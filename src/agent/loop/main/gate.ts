@@ -15,6 +15,7 @@ import type { Cards } from './cards';
 import { cutTexts } from './events';
 import type { Judge, JudgeSettings } from './judge';
 import { NOTHING_FOUND, type Verdict } from './operation';
+import { namedFiles } from './program-changes';
 import { replacedFile } from './replaced-file';
 import type { Secrets } from './secrets';
 import type { Admission } from './tool-calls';
@@ -43,6 +44,8 @@ interface GateOptions {
   audit(fields: AuditFields): void;
   /** Keeps what a call is about to change. Ends with the signal. */
   keep(targets: readonly TargetPath[], signal: AbortSignal): Promise<void>;
+  /** The same for a program, of which nobody knows what it changes. What it gives is to be called at the program's end. */
+  watch?(name: string, args: JsonRecord, signal: AbortSignal): Promise<() => Promise<void>>;
   /** Who holds the files that a call writes. */
   holder: string;
   signal: AbortSignal;
@@ -52,6 +55,10 @@ interface GateOptions {
   warn(toolName: string, args: JsonRecord): Promise<string>;
 }
 
+/** Whether a call hands its work to a program that changes files by itself. */
+const startsProgram = (name: string): boolean =>
+  getToolMeta(name)?.category === 'exec' || /^(?:terminal|claude_code|mcp__.*)$/i.test(name);
+
 /** What stands between the model's call and the tool: the verdict, the user, other runs, and a copy for the way back. */
 export class Gate {
   /** Ends with the call under way: what a tool has asked is then of no use any more. */
@@ -60,7 +67,7 @@ export class Gate {
   constructor(private readonly options: GateOptions) {}
 
   async admit(name: string, asked: JsonRecord): Promise<Admission> {
-    const { toolContext, secrets, keep, holder, signal } = this.options;
+    const { toolContext, secrets, keep, watch, holder, signal } = this.options;
     const args = secrets.argsFor(name, asked);
     // Refused arguments change nothing: the tool says so itself.
     const tool = toolContext.toolRegistry.get(name);
@@ -87,7 +94,8 @@ export class Gate {
     if (!(await fileWriteLock.acquire(changed, holder, signal))) throw signal.reason;
     const callEnd = new AbortController();
     this.callEnd = callEnd;
-    const release = (): void => {
+    let endWatch: (() => Promise<void>) | undefined;
+    const free = (): void => {
       callEnd.abort();
       fileWriteLock.release(changed, holder);
       // A call that was given up may end during a later one.
@@ -96,10 +104,12 @@ export class Gate {
       toolContext.targets = undefined;
       toolContext.reading = undefined;
     };
+    const release = (): unknown => (endWatch ? endWatch().finally(free) : free());
     try {
       await keep(targets, signal);
+      if (startsProgram(name) && !reading) endWatch = await watch?.(name, args, signal);
     } catch (error) {
-      release();
+      free();
       signal.throwIfAborted();
       return { instead: { success: false, error: `没能先留下原样的副本，这一步没有执行：${errorMessage(error)}` } };
     }
@@ -141,6 +151,14 @@ export class Gate {
     if (action !== 'refuse') return null;
     this.options.audit({ ...audit!, decision: 'denied' });
     return reason;
+  }
+
+  /** Keeps what a program that has asked is about to change. */
+  async keepFor(name: string, input: unknown): Promise<void> {
+    const { toolContext, signal, keep } = this.options;
+    const args = recordOf(input);
+    const named = startsProgram(name) ? await namedFiles(args, toolContext.workDir, guardFromContext(toolContext)) : [];
+    await keep([...(await targetPaths(name, args, toolContext)), ...named], signal);
   }
 
   /** `folder`: where a command would run. */

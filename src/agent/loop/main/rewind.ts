@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { basename } from 'node:path';
 import { attempt } from '../../../base/data/shared/attempt';
 import { errorMessage } from '../../../base/data/shared/objects';
 import type { InvokeChannels } from '../../../shell/bridge/shared/channels';
@@ -31,16 +32,32 @@ async function rewindLocked(context: MainContext, messageId: string, paths: read
   const holder = randomUUID();
   await fileWriteLock.acquire(paths, holder);
   try {
-    const { changed, failures } = await fileHistoryOf(context).rewind(messageId, {
+    const history = fileHistoryOf(context);
+    const { lost, left } = history.othersSince(messageId);
+    const { changed, failures } = await history.rewind(messageId, {
       backUp: (path) => hasBackup(context, path),
       trash: (path) => context.host.system.trash(path),
     });
     const shown = failures.slice(0, MAX_SHOWN).join('；') + (failures.length > MAX_SHOWN ? '……' : '');
     const error = failures.length > 0 ? `有 ${failures.length} 个文件没能恢复：${shown}` : undefined;
-    return { success: !error, ...(error && { error }), filesChanged: changed };
+    return { success: !error, ...(error && { error }), filesChanged: changed, ...notUndone(lost, left) };
   } finally {
     fileWriteLock.releaseAll(holder);
   }
+}
+
+/** What programs have done besides, in words for the user. */
+function notUndone(lost: readonly string[], left: readonly string[]): { notUndone?: string } {
+  const named = (paths: readonly string[]): string => {
+    const names = paths.filter(Boolean).map((path) => basename(path));
+    return names.slice(0, MAX_SHOWN).join('、') + (names.length > MAX_SHOWN ? ` 等 ${names.length} 个文件` : '');
+  };
+  const parts = [
+    lost.some(Boolean) && `命令还改过 ${named(lost)}，当时没有副本，恢复不了`,
+    lost.includes('') && '命令可能还改了别的文件，没有记录',
+    left.length > 0 && `命令新建的 ${named(left)} 还留着`,
+  ].filter(Boolean);
+  return parts.length > 0 ? { notUndone: parts.join('；') } : {};
 }
 
 function hasBackup({ userData, now }: MainContext, path: string): boolean {

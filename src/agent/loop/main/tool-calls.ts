@@ -23,7 +23,7 @@ const NOT_BEGUN = '还没有执行';
  * A call may run, or something takes its place: it was refused, or the user said no. Neither counts as a failure. `fault`:
  * it would fail, and does so without having run.
  */
-export type Admission = { args: JsonRecord; fault?: ToolResult; release(): void } | { instead: ToolResult };
+export type Admission = { args: JsonRecord; fault?: ToolResult; release(): unknown } | { instead: ToolResult };
 
 interface ToolCallsOptions {
   registry: ToolRegistry;

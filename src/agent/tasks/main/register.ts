@@ -64,7 +64,7 @@ function registerArchives(context: MainContext, host: TaskHost): void {
 }
 
 function registerBackups(context: MainContext): void {
-  const { bridge, userData, now } = context;
+  const { bridge, host, userData, now } = context;
   bridge.handle('agent-backup-list', async () => {
     try {
       await removeOldBackups(context);
@@ -77,7 +77,11 @@ function registerBackups(context: MainContext): void {
     try {
       const { restoreBackup, isRestoreTarget } = await keptFiles();
       const validateTarget = (path: string) => isRestoreTarget(path, userData, isInsideApprovedWorkspace);
-      return await restoreBackup(userData, recordOf(backup), { validateTarget, now: now() });
+      return await restoreBackup(userData, recordOf(backup), {
+        validateTarget,
+        now: now(),
+        trash: (path) => host.system.trash(path),
+      });
     } catch (error) {
       return notOk(error);
     }

@@ -57,6 +57,8 @@ export interface ToolContext {
   refusalOf?(toolName: string, input: unknown): Promise<string | null>;
   /** Asks the user where the run has to, or `always`. null: no. `folder`: where a command runs, if not in the workspace. */
   requestConfirmation?(toolName: string, input: unknown, always?: boolean, folder?: string): Promise<Permission | null>;
+  /** Leaves copies of what a program that has asked is about to change. */
+  keepFor?(toolName: string, input: unknown): Promise<void>;
   /** What leaves for a model from within a tool goes through this first. */
   maskForModel(text: string): Promise<string>;
 

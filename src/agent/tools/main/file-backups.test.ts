@@ -6,6 +6,7 @@ import {
   readdirSync,
   readFileSync,
   realpathSync,
+  renameSync,
   rmSync,
   statSync,
   symlinkSync,
@@ -88,6 +89,21 @@ test('a copy goes back over its file, or to where it was, and the present state 
       '恢复目标路径未通过安全校验',
     ].map((error) => ({ ok: false, error })),
   );
+});
+
+test('a file that is too large for a copy goes to the trash before it is replaced, or stays', async () => {
+  write('old');
+  const [item] = listBackups(userData);
+  const chapter = 'new chapter '.repeat(200_000);
+  writeFileSync(notes, chapter);
+  expect(await restoreBackup(userData, item!)).toMatchObject({
+    ok: false,
+    error: expect.stringContaining('没有覆盖它'),
+  });
+  expect(readFileSync(notes, 'utf8')).toBe(chapter);
+  const trash = async (path: string): Promise<void> => renameSync(path, join(root, 'trashed'));
+  expect(await restoreBackup(userData, item!, { trash })).toMatchObject({ ok: true });
+  expect([notes, join(root, 'trashed')].map((path) => readFileSync(path, 'utf8'))).toEqual(['old', chapter]);
 });
 
 test('a damaged list of a folder leaves its copies, without a way back', async () => {

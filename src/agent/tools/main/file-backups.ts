@@ -150,11 +150,15 @@ function backupsIn(folder: string, date: string, task: string | null): FileBacku
 
 type Restored = Ok<{ originalPath: string }>;
 
-/** Puts a copy back over its file, which is copied before. */
+/** Puts a copy back over its file, which is copied before, or goes to the trash: without either nothing is overwritten. */
 export async function restoreBackup(
   userDataPath: string,
   backup: { date?: unknown; task?: unknown; file?: unknown },
-  { validateTarget, now }: { validateTarget?: (originalPath: string) => boolean; now?: Date } = {},
+  {
+    validateTarget,
+    now,
+    trash = () => Promise.reject(new Error('没有回收站')),
+  }: { validateTarget?: (originalPath: string) => boolean; now?: Date; trash?: (path: string) => Promise<void> } = {},
 ): Promise<Restored> {
   const refuse = (error: string): Restored => ({ ok: false, error });
   if (!userDataPath) return refuse('缺少数据目录');
@@ -167,19 +171,31 @@ export async function restoreBackup(
   const originalPath = readManifest(folder).find((entry) => entry.file === file)?.originalPath;
   if (!originalPath) return refuse('该备份没有来源路径记录，无法自动恢复');
   if (validateTarget && !validateTarget(originalPath)) return refuse('恢复目标路径未通过安全校验');
+  // Where a link stands in the file's place, what it names is replaced.
+  const path = resolveRealPath(originalPath) ?? originalPath;
   try {
-    backupFileBeforeModify(originalPath, { userDataPath, now });
-  } catch (error) {
-    console.warn('[FileBackup] 恢复前备份失败:', errorMessage(error));
-  }
-  try {
-    // Where a link stands in the file's place, what it names is replaced.
-    const path = resolveRealPath(originalPath) ?? originalPath;
+    const content = readFileSync(stored);
+    const { mode } = statSync(path, { throwIfNoEntry: false }) ?? statSync(stored);
+    if (!isKept(path, { userDataPath, now }))
+      await trash(path).catch((error) => {
+        throw new Error(`现在的文件留不了副本，也放不进回收站（${errorMessage(error)}），所以没有覆盖它`);
+      });
     await mkdir(dirname(path), { recursive: true });
-    await writeUserFile(path, readFileSync(stored), statSync(stored).mode & 0o777);
+    await writeUserFile(path, content, mode & 0o777);
     return { ok: true, originalPath };
   } catch (error) {
     return refuse(`恢复失败：${errorMessage(error)}`);
+  }
+}
+
+/** Whether nothing of the present file would be lost. */
+function isKept(path: string, options: BackupOptions): boolean {
+  try {
+    const outcome = backupFileBeforeModify(path, options);
+    return outcome.backedUp || outcome.reason === 'unchanged' || outcome.reason === 'new-file';
+  } catch (error) {
+    console.warn('[FileBackup] 恢复前备份失败:', errorMessage(error));
+    return false;
   }
 }
 

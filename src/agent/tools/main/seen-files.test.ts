@@ -22,7 +22,9 @@ async function setUp(files: Record<string, string>) {
     const own: ToolContext = { ...context, sessionId: null, _seenFiles: new SeenFiles() };
     return (name: string, args: object) => registry.execute(name, { ...args }, own);
   };
-  return { one: agent(), other: agent(), path, text: () => readFileSync(path('sum.md'), 'utf8') };
+  const [one, other] = [agent(), agent()];
+  await pause(30);
+  return { one, other, path, text: () => readFileSync(path('sum.md'), 'utf8') };
 }
 
 const write = { file_path: 'sum.md', content: 'old\nmine\n' };

@@ -174,7 +174,12 @@ export interface InvokeChannels {
   'agent-cancel': (task?: { taskId: string }) => { success: boolean; message: string }; // no task: all; message also on failure
   'agent-confirm-response': (answer: AgentConfirmAnswer) => { success: boolean; error?: string };
   'agent-set-session-permission': (grant: { category: GrantCategory; granted: boolean }) => Success;
-  'agent-rewind-files': (messageId: string) => { success: boolean; error?: string; filesChanged: string[] }; // startMessageId of the task; restored paths; no snapshot: "快照未找到"
+  'agent-rewind-files': (messageId: string) => {
+    success: boolean;
+    error?: string;
+    filesChanged: string[];
+    notUndone?: string;
+  }; // startMessageId of the task; restored paths, and what stays as programs have made it; no snapshot: "快照未找到"
   'agent-backup-list': () => Ok<{ items: FileBackup[] }, { items: [] }>; // newest first
   'agent-backup-restore': (backup: { date: string; task?: string; file: string }) => Ok<{ originalPath: string }>;
   'agent-is-running': () => { running: boolean; tasks: string[] }; // task ids; what waits for the asking window follows as agent-progress

@@ -64,11 +64,13 @@ async function rewindAll(index: number): Promise<void> {
   await cut(index, restored.isUndone);
   if (restored.isUndone) await forgetTasks(ids, conversation.id);
   // The last: whoever reads it goes on with the next task.
-  showToast(restored.notice, restored.isUndone ? 'success' : 'warning');
+  showToast(restored.notice, restored.isUndone && !restored.isPartly ? 'success' : 'warning');
 }
 
 /** By the first task that has kept them. null: they can't be restored, and the user was told why. */
-async function restoreFiles(ids: readonly string[]): Promise<{ isUndone: boolean; notice: string } | null> {
+async function restoreFiles(
+  ids: readonly string[],
+): Promise<{ isUndone: boolean; isPartly?: boolean; notice: string } | null> {
   for (const id of ids) {
     const answer = await bridge!.ipc.invoke('agent-rewind-files', id).catch((error) => {
       console.warn('[Agent] 文件回退失败:', error);
@@ -77,7 +79,9 @@ async function restoreFiles(ids: readonly string[]): Promise<{ isUndone: boolean
     if (answer?.success) {
       const { length } = answer.filesChanged ?? [];
       if (length > 0) workspace.onFilesChange.emit();
-      return { isUndone: true, notice: length > 0 ? `已恢复 ${length} 个文件` : '没有需要恢复的文件' };
+      const { notUndone } = answer;
+      const notice = length > 0 ? `已恢复 ${length} 个文件` : notUndone ? '没有能恢复的文件' : '没有需要恢复的文件';
+      return { isUndone: true, isPartly: Boolean(notUndone), notice: [notice, notUndone].filter(Boolean).join('。') };
     }
     if (answer?.error === NO_SNAPSHOT) continue;
     showToast(answer ? `文件恢复失败: ${answer.error || '未知错误'}` : '文件回退失败：主进程通信异常', 'error');

@@ -31,7 +31,7 @@ interface PermissionRequest {
 }
 
 interface BridgeOptions {
-  context: Pick<ToolContext, 'askUser' | 'checkNeedsConfirmation' | 'requestConfirmation' | 'refusalOf'>;
+  context: Pick<ToolContext, 'askUser' | 'checkNeedsConfirmation' | 'requestConfirmation' | 'refusalOf' | 'keepFor'>;
   /** Where the CLI works. */
   folder: string;
   write(frame: object): void;
@@ -108,6 +108,7 @@ export class PermissionBridge {
     // There, nobody knows which shell would read the line.
     if (permission?.reading && process.platform === 'win32') permission = await this.confirm(name, args, true);
     if (!permission) return this.denial();
+    if (!permission.reading) await context.keepFor?.(name, args);
     this.denials = 0;
     const command = permission.reading && { command: guardedLine(permission.reading) };
     return { behavior: 'allow', updatedInput: { ...input, ...command } };

@@ -1,0 +1,84 @@
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { agentContext, agentRun } from '../../../../e2e/harness/agent-run';
+import { startModelServer } from '../../../../e2e/servers/chat-model';
+import { TASK_TOOLS } from '../../tasks/main/task-tools';
+import { ToolRegistry } from '../../tools/main/registry';
+import { wordsOf } from './program-changes';
+import { rewindFiles } from './rewind';
+
+const server = await startModelServer();
+afterAll(() => server.close());
+
+/** A task that makes these calls, all allowed; then it is taken back. */
+async function undone(files: Record<string, string>, calls: [name: string, args: object][]) {
+  const app = agentContext();
+  for (const [name, text] of Object.entries(files)) {
+    mkdirSync(dirname(join(app.workDir, name)), { recursive: true });
+    writeFileSync(join(app.workDir, name), text);
+  }
+  const toolRegistry = new ToolRegistry();
+  for (const TaskTool of TASK_TOOLS) toolRegistry.register(new TaskTool());
+  server.answer(...calls.map(([name, args]) => ({ calls: [{ name, args }] })), { text: ['好'] });
+  const { runtime, all } = agentRun(server, { app, toolRegistry });
+  const run = runtime.run('改');
+  const answering = setInterval(() => runtime.resolveConfirmation(true), 5);
+  expect(await run).toMatchObject({ success: true });
+  clearInterval(answering);
+  expect(all('tool_error')).toEqual([]);
+  const result = await rewindFiles(app.context, 'msg_1');
+  const names = readdirSync(app.workDir, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map((entry) => join(entry.parentPath, entry.name));
+  const now = Object.fromEntries(names.map((path) => [path.slice(app.workDir.length + 1), readFileSync(path, 'utf8')]));
+  return { result, now };
+}
+
+const bash = (command: string): [string, object] => ['bash', { command }];
+
+test.skipIf(process.platform === 'win32')(
+  'what a command names comes back, whatever it does: change, move, delete',
+  { timeout: 30_000 },
+  async () => {
+    const files = {
+      'a.txt': 'one',
+      'b.txt': 'b',
+      '会议 记录.md': 'c',
+      'docs/x/1.md': '1',
+      'docs/.hidden': 'h',
+      'src/d.ts': 'd',
+    };
+    const { result, now } = await undone(files, [
+      bash("sed -i.bak 's/one/two/' a.txt"),
+      ['file_edit', { file_path: 'a.txt', old_string: 'two', new_string: 'three' }],
+      bash('mv b.txt c.txt'),
+      bash('rm "会议 记录.md" && rm -r docs'),
+      bash('cd src && rm *.ts'),
+    ]);
+    expect(result).toMatchObject({ success: true, notUndone: expect.stringContaining('a.txt.bak 还留着') });
+    expect(now).toEqual({ ...files, 'a.txt.bak': 'one' });
+  },
+);
+
+test.skipIf(process.platform === 'win32')('what it changes besides is named, and never called restored', async () => {
+  const script =
+    "require('fs').writeFileSync(['no','te.md'].join(''), 'new'); require('fs').writeFileSync('o'+'ut.md', '')";
+  const { result, now } = await undone({ 'note.md': 'old', 'fix.js': script }, [bash('node fix.js')]);
+  expect(result).toEqual({
+    success: true,
+    filesChanged: [],
+    notUndone: '命令还改过 note.md，当时没有副本，恢复不了；命令新建的 out.md 还留着',
+  });
+  expect(now).toMatchObject({ 'note.md': 'new' });
+});
+
+test('names are found in commands, requests and addresses', () => {
+  const args = {
+    a: 'rm My\\ File.txt "b c.md" x=1;cat<d.txt',
+    b: { c: ['请改 src/e.ts，再看《周报.docx》'], d: 'file:///w/f' },
+  };
+  expect(wordsOf(args)).toEqual(
+    expect.arrayContaining(['My File.txt', 'b c.md', 'd.txt', 'src/e.ts', '周报.docx', 'file:///w/f']),
+  );
+});

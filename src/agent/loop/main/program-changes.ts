@@ -1,0 +1,118 @@
+import { basename, dirname, join } from 'node:path';
+import { errorMessage, mapStrings } from '../../../base/data/shared/objects';
+import { entriesBelow, entriesOf } from '../../../base/files/main/folder-entries';
+import { isPathInside, meantPath } from '../../../base/files/main/paths';
+import { runJob } from '../../../base/process/main/jobs';
+import { diffSnapshots } from '../../schedule/main/heartbeat/workspace-snapshot';
+import type { PathGuard } from '../../security/main/path-guard';
+import { nameFilter } from '../../tools/files/shared/name-filter';
+import type { TargetPath } from '../../tools/main/target-paths';
+import { entriesAt } from './file-history-copies';
+
+/** Longer texts, such as scripts, name files all the same, and mostly at their beginning. */
+const MAX_WORDS = 3000;
+const MAX_COPIED_BYTES = 200 * 1024 * 1024;
+const FOLDER_MS = 1000;
+const SNAPSHOT_MS = 10_000;
+/** What stands around names in commands, requests and addresses. */
+const BETWEEN = /[\s"'`=:,;|&<>()[\]{}（）「」『』《》“”‘’，。；：、！？]+/;
+
+/** The words of all texts in a call's arguments, also several that quotes hold together. */
+export function wordsOf(args: unknown): string[] {
+  const words = new Set<string>();
+  mapStrings(args, (text) => {
+    const spaced = text.replace(/\\ /g, '\0');
+    const quoted = [...text.matchAll(/(["'`])(.+?)\1|[「《“‘『](.+?)[」》”’』]/g)].map(
+      ([, , plain, wide]) => plain ?? wide!,
+    );
+    for (const word of [text, ...quoted, ...spaced.split(/\s+/), ...spaced.split(BETWEEN)])
+      if (word && words.size < MAX_WORDS) words.add(word.replaceAll('\0', ' '));
+    return text;
+  });
+  return [...words].filter((word) => word.length < 1000 && !word.includes('\n') && !word.startsWith('-'));
+}
+
+/**
+ * The files and folders that are there and that a call names, whatever its program does with them: a copy too many does no
+ * harm. What lies in a named folder belongs to it.
+ */
+export async function namedFiles(args: unknown, workDir: string, guard: PathGuard): Promise<TargetPath[]> {
+  const words = wordsOf(args);
+  const inWorkDir = await existing(words.flatMap((word) => placesOf(workDir, word)));
+  // "cd src && rm a.ts" names a file in the folder that it names.
+  const folders = inWorkDir.filter(({ kind }) => kind === 'folder').map(({ path }) => path);
+  const inFolders = await existing(folders.flatMap((folder) => words.flatMap((word) => placesOf(folder, word))));
+  const targets = new Map<string, TargetPath>();
+  const add = (path: string, operation: TargetPath['operation']): void => {
+    const { level, canonicalPath } = guard.getAccessLevel(path);
+    const isSystem = level === 'blocked' && !isPathInside(path, workDir);
+    if (isSystem || !canonicalPath) return;
+    targets.set(canonicalPath, { path: canonicalPath, operation });
+  };
+  for (const { path, kind } of [...inWorkDir, ...inFolders]) {
+    if (kind === 'link') targets.set(path, { path, operation: 'delete' });
+    add(path, kind === 'folder' ? 'delete' : 'write');
+    if (kind !== 'folder' || /^(?:node_modules|\.git)$/.test(basename(path))) continue;
+    const below = await entriesBelow(path, AbortSignal.timeout(FOLDER_MS)).catch(() => []);
+    for (const entry of below) targets.set(entry.path, { path: entry.path, operation: 'delete' });
+  }
+  return affordable([...targets.values()]);
+}
+
+/** A word as a path, and what its wildcards stand for. */
+function placesOf(folder: string, word: string): string[] {
+  const path = meantPath(folder, word);
+  if (!/[*?[{]/.test(word)) return [path];
+  try {
+    const { fits } = nameFilter(`/${basename(path)}`);
+    const names = entriesOf(dirname(path)).map(({ name }) => name);
+    return [path, ...names.filter(fits).map((name) => join(dirname(path), name))];
+  } catch {
+    return [path];
+  }
+}
+
+async function existing(paths: readonly string[]): Promise<{ path: string; kind: string }[]> {
+  const entries = await entriesAt([...new Set(paths)]);
+  return [...entries].flatMap(([path, { kind }]) => (kind === 'missing' || kind === 'other' ? [] : [{ path, kind }]));
+}
+
+/** The smallest first, as far as there is room for copies. */
+async function affordable(targets: readonly TargetPath[]): Promise<TargetPath[]> {
+  const entries = await entriesAt(targets.map(({ path }) => path));
+  const sizeOf = ({ path }: TargetPath): number => (entries.get(path) as { size?: number }).size ?? 0;
+  let left = MAX_COPIED_BYTES;
+  return targets
+    .toSorted((a, b) => sizeOf(a) - sizeOf(b))
+    .filter((target) => {
+      left -= sizeOf(target);
+      return left >= 0;
+    });
+}
+
+/** What a program has changed besides: absolute paths. */
+export interface OtherChanges {
+  /** They were there before, and no copy was made. */
+  lost: string[];
+  added: string[];
+}
+
+/** Looks at a workspace now, and at the end again. null: it is too large to tell. */
+export async function watchFolder(workDir: string): Promise<() => Promise<OtherChanges | null>> {
+  const look = async (): Promise<Map<string, string> | null> => {
+    try {
+      return new Map((await runJob('workspace-snapshot', workDir, { timeoutMs: SNAPSHOT_MS })) as [string, string][]);
+    } catch (error) {
+      console.warn('[Agent] 看不出命令改了哪些文件:', errorMessage(error));
+      return null;
+    }
+  };
+  const before = await look();
+  return async () => {
+    const now = before && (await look());
+    if (!now) return null;
+    const { added, modified, removed } = diffSnapshots(before, now);
+    const whole = (paths: string[]): string[] => paths.map((path) => join(workDir, path));
+    return { lost: whole([...modified, ...removed]), added: whole(added) };
+  };
+}
