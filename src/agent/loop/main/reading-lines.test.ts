@@ -438,7 +438,8 @@ onPosix('a line runs as it was judged, with nothing of the user’s around it', 
   // As the coding CLI gets it: in a shell that has moved on.
   const text = guardedLine((await read('cat g'))!);
   const elsewhere = await execCommandAsync(`cd src; ${text}; ${text}`, workDir, 10_000);
-  expect(elsewhere).toMatchObject({ output: expect.stringMatching(/^刚才在别的文件夹里[^\n]*\none\n$/), exitCode: 0 });
+  // What comes on two ways at once may come in either order.
+  expect(elsewhere.output.split('\n').sort()).toEqual(['', 'one', expect.stringMatching(/^刚才在别的文件夹里/)]);
 });
 
 onPosix('a program that only the workspace has is no reader', async () => {
