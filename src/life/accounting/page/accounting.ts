@@ -1,5 +1,4 @@
 import { byId } from '../../../base/dom/page/elements';
-import type { TodayField } from '../../../base/dom/page/fields';
 import { Store } from '../../../shell/store/page/store';
 import type { Month } from '../../../shell/store/shared/records';
 import { onNewDay } from '../../../shell/ui/page/new-day';
@@ -10,17 +9,16 @@ import { bindBudget } from './budget';
 import { bindCategoriesDialog } from './categories-dialog';
 import { bindCharts } from './charts';
 import { bindEditDialog, openEditModal } from './edit-dialog';
-import { bindEntryBar } from './entry-bar';
+import { bindEntryBar, entryBar } from './entry-bar';
 import { shown, thisMonth } from './period';
 import { bindTransactionList, updateFilterCategories } from './transaction-list';
 import { bindNavigation, isPageShown, refreshCurrentView, updateFinanceView } from './view';
 
-let entryDate: TodayField | undefined;
 let visitedIn: Month | undefined;
 
 /** Once, when the data are there. The page itself is drawn when it is entered. */
 function start(): void {
-  entryDate = bindEntryBar();
+  bindEntryBar();
   bindEditDialog();
   bindCategoriesDialog();
   bindBudget();
@@ -32,7 +30,7 @@ function start(): void {
     if (isPageShown()) refreshCurrentView();
   });
   onNewDay(() => {
-    entryDate?.update();
+    entryBar.follow();
     // A page that has stood open into a new month would not show what is booked now.
     if (isPageShown() && visitedIn !== thisMonth()) enterFinance(shown.view);
   });
@@ -41,7 +39,7 @@ function start(): void {
 /** At every visit. */
 function enterFinance(view: string): void {
   visitedIn = thisMonth();
-  entryDate?.update();
+  entryBar.follow();
   updateFinanceView(view);
 }
 

@@ -1,12 +1,12 @@
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
-import { holdsUnread, numberOf } from '../../../base/dom/page/read-fields';
+import { numberOf } from '../../../base/dom/page/read-fields';
 import { modules } from '../../../shell/modules/page/modules';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { Month } from '../../../shell/store/shared/records';
 import { onNewDay } from '../../../shell/ui/page/new-day';
-import { showToast } from '../../../shell/ui/page/toast';
+import { RecordForm } from '../../../shell/ui/page/record-form';
 import { budgetOf, overBudget } from '../shared/budgets';
 import { monthLabel, shiftMonth } from '../shared/months';
 import { yuan } from '../shared/transactions';
@@ -39,31 +39,42 @@ export function saveBudget(month: Month, amount: number): Promise<boolean> {
   });
 }
 
-export function bindBudget(): void {
-  const input = byId('budget-input', HTMLInputElement)!;
-  let shownMonth: Month;
-  const show = (): void => {
-    shownMonth = thisMonth();
-    setText('budget-month-label', monthLabel(shownMonth));
-    const budgets = Store.load('budgets');
-    const last = budgetOf(budgets, shiftMonth(shownMonth, -1));
-    input.value = String(budgetOf(budgets, shownMonth) || '');
-    input.placeholder = last > 0 ? `上个月是 ${last}` : '输入预算金额';
-    renderBudgetStatus(shownMonth);
-  };
-  const save = async (): Promise<void> => {
-    if (holdsUnread(input)) return;
-    const typed = input.value;
-    const amount = numberOf(input) ?? 0;
-    if (await saveBudget(thisMonth(), amount)) showToast(amount > 0 ? '预算已保存' : '预算已清除', 'success');
-    else input.value = typed;
-  };
-  show();
-  Store.on('budgets', show);
+const input = (): HTMLInputElement => byId('budget-input', HTMLInputElement)!;
+
+/** The budget of a month; its id is the month. */
+const form = new RecordForm<{ amount: number }, { amount: string }>({
+  id: 'txn-budget',
+  keys: ['budgets'],
+  stays: true,
+  find: (month) => ({ amount: budgetOf(Store.load('budgets'), month) }),
+  show: (budget) => ({ amount: String(budget?.amount || '') }),
+  read: () => ({ amount: input().value }),
+  write: ({ amount = '' }) => {
+    input().value = amount;
+  },
+});
+
+function showMonth(): void {
+  const month = thisMonth();
+  setText('budget-month-label', monthLabel(month));
+  const last = budgetOf(Store.load('budgets'), shiftMonth(month, -1));
+  input().placeholder = last > 0 ? `上个月是 ${last}` : '输入预算金额';
+  renderBudgetStatus(month);
   // On other days of the month, an amount that is being typed stays.
-  onNewDay(() => {
-    if (shownMonth !== thisMonth()) show();
-  });
-  onEnter(input, () => void save());
+  if (form.id !== month) form.begin(month);
+}
+
+async function save(): Promise<void> {
+  showMonth();
+  const isRemoved = !input().value.trim();
+  const store = (): void => void saveBudget(thisMonth(), numberOf(input()) ?? 0);
+  await form.save(store, isRemoved ? '预算已清除' : '预算已保存');
+}
+
+export function bindBudget(): void {
+  showMonth();
+  Store.on('budgets', showMonth);
+  onNewDay(showMonth);
+  onEnter(input(), () => void save());
   onClick('budget-save-btn', () => void save());
 }

@@ -21,15 +21,19 @@ export class TypeChoice {
       : 'expense';
   }
 
+  /** Another type begins with its first category. */
   choose(type: TransactionType): void {
+    const isOther = type !== this.type;
     for (const button of this.buttons) setPressed(button, button.dataset.type === type);
-    this.refill();
+    this.refill(isOther);
   }
 
-  /** Offers the categories of the type, the first one selected. */
-  refill(): void {
-    const options = getCategories()[this.type].map((name) => new Option(name));
-    byId(this.list)?.replaceChildren(...options);
+  /** Offers the categories of the type; the chosen one stays. */
+  refill(startsOver = false): void {
+    const list = byId(this.list, HTMLSelectElement);
+    const chosen = list?.value;
+    list?.replaceChildren(...getCategories()[this.type].map((name) => new Option(name)));
+    if (chosen && !startsOver) this.select(chosen);
   }
 
   /** A record keeps its category when the user has deleted that since. */

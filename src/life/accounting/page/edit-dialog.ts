@@ -6,22 +6,14 @@ import type { TransactionRecord } from '../../../shell/store/shared/records';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { RecordForm } from '../../../shell/ui/page/record-form';
 import { showToast } from '../../../shell/ui/page/toast';
-import type { TransactionType } from '../shared/categories';
 import { amountOf } from '../shared/transactions';
+import { type Bill, billFields } from './bill-fields';
 import { TypeChoice } from './category-options';
 import { deleteTransaction, findTransaction, updateTransaction } from './transactions';
 
 let choice: TypeChoice;
 
 const field = (name: string): HTMLInputElement => byId<HTMLInputElement>(`edit-txn-${name}`)!;
-
-interface Bill {
-  type: TransactionType;
-  category: string;
-  amount: string;
-  date: string;
-  note: string;
-}
 
 const form = new RecordForm<TransactionRecord, Bill>({
   id: 'txn-edit-modal',
@@ -36,18 +28,7 @@ const form = new RecordForm<TransactionRecord, Bill>({
     date: record!.date,
     note: record!.note ?? '',
   }),
-  read: () => ({
-    type: choice.type,
-    category: field('category').value,
-    amount: field('amount').value,
-    date: field('date').value,
-    note: field('note').value,
-  }),
-  write({ type, category, ...texts }) {
-    if (type) choice.choose(type);
-    if (category !== undefined) choice.select(category);
-    for (const [name, text] of Object.entries(texts)) field(name).value = text;
-  },
+  ...billFields('edit-txn', () => choice),
 });
 
 /** Nothing happens for an unknown id. */

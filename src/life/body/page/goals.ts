@@ -1,9 +1,8 @@
 import { html, render } from 'lit-html';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
-import { holdsUnread } from '../../../base/dom/page/read-fields';
-import { keeping } from '../../../shell/store/page/keep';
 import type { BodyGoals } from '../../../shell/store/shared/records';
+import { type Edit, plainFields, RecordForm } from '../../../shell/ui/page/record-form';
 import { showToast } from '../../../shell/ui/page/toast';
 import { calcBMI } from '../shared/body';
 import { currentWeight, goalsWarning, readGoals, type WeightProgress, weightProgress } from '../shared/goals';
@@ -17,16 +16,22 @@ const FIELDS: Readonly<Record<keyof BodyGoals, string>> = {
 };
 const GOALS = Object.keys(FIELDS) as (keyof BodyGoals)[];
 
+type Texts = Record<keyof BodyGoals, string>;
+
 const fieldOf = (goal: keyof BodyGoals): HTMLInputElement => byId(FIELDS[goal], HTMLInputElement)!;
 
-/** Fills empty fields only: what the user is typing stays. */
+const form = new RecordForm<BodyGoals, Texts>({
+  id: 'bs-goals',
+  keys: ['bodyStats'],
+  stays: true,
+  find: () => readGoals(loadBodyStats()),
+  show: (goals) => Object.fromEntries(GOALS.map((goal) => [goal, String(goals?.[goal] ?? '')])) as Texts,
+  ...plainFields(GOALS, fieldOf),
+});
+
 export function renderGoalsView(): void {
   const stats = loadBodyStats();
   const goals = readGoals(stats);
-  for (const goal of GOALS) {
-    const field = fieldOf(goal);
-    if (!field.value.trim()) field.value = String(goals[goal] ?? '');
-  }
   const weight = currentWeight(stats.records);
   const bmi = calcBMI(weight, stats.heightCm);
   const figures = html`<p class="bs-goal-figures">
@@ -56,16 +61,19 @@ function progressView(progress: WeightProgress) {
     <p>${share === 1 ? done : rest}</p>`;
 }
 
-async function save(): Promise<void> {
-  if (holdsUnread(...GOALS.map(fieldOf))) return;
-  const typed = Object.fromEntries(GOALS.map((goal) => [goal, fieldOf(goal).value]));
-  const goals = readGoals({ goals: typed as unknown as BodyGoals });
+function store({ changes }: Edit<BodyGoals, Texts>): boolean {
+  const stats = loadBodyStats();
+  const goals = readGoals({ goals: { ...readGoals(stats), ...changes } as BodyGoals });
   const warning = goalsWarning(goals);
-  if (warning) return showToast(warning, 'warning');
-  if (await keeping(() => saveBodyStats({ ...loadBodyStats(), goals })).kept) showToast('目标已保存', 'success');
+  if (warning) showToast(warning, 'warning');
+  else saveBodyStats({ ...stats, goals });
+  return !warning;
 }
 
+const save = (): Promise<unknown> => form.save(store, '目标已保存');
+
 export function bindGoals(): void {
+  form.begin('goals');
   for (const goal of GOALS) onEnter(fieldOf(goal), () => void save());
   onClick('bs-goals-save-btn', () => void save());
 }

@@ -1,41 +1,30 @@
 import { localDateStr } from '../../../base/data/shared/dates';
-import { changesSince } from '../../../base/data/shared/objects';
 import { byId } from '../../../base/dom/page/elements';
-import { holdsUnread } from '../../../base/dom/page/read-fields';
 import { modules } from '../../../shell/modules/page/modules';
 import { storedUser } from '../../../shell/settings/page/profile';
-import { keep, keeping } from '../../../shell/store/page/keep';
-import { Dialog } from '../../../shell/ui/page/dialog';
+import { keep } from '../../../shell/store/page/keep';
+import type { GrowthProfile } from '../../../shell/store/shared/records';
+import { type Edit, plainFields, RecordForm } from '../../../shell/ui/page/record-form';
 import { calcBMI, positiveNumber } from '../../body/shared/body';
 import { addEvent, getProfile, setProfile } from './growth-engine';
 import { shownPerson } from './person';
 
-const field = (name: string): HTMLInputElement => byId(`ls-input-${name}`, HTMLInputElement)!;
+const FIELDS = ['learning', 'identity', 'goal', 'height', 'weight'] as const;
+type Texts = Record<(typeof FIELDS)[number], string>;
 
-const dialog = new Dialog('ls-profile-modal');
+const form = new RecordForm<GrowthProfile, Texts>({
+  id: 'ls-profile-modal',
+  keys: ['lifeSimProfile', 'bodyStats', 'userData'],
+  find: () => ({ ...shownPerson(), learning: getProfile().learning }),
+  texts: { learning: 'line', identity: 'line', goal: 'line' },
+  show(person) {
+    const { learning, identity, goal, health } = person!;
+    return { learning, identity, goal, height: String(health.height ?? ''), weight: String(health.weight ?? '') };
+  },
+  ...plainFields(FIELDS, (name) => byId(`ls-input-${name}`, HTMLInputElement)!),
+});
 
-const readForm = () => {
-  const [learning, identity, goal, height, weight] = ['learning', 'identity', 'goal', 'height', 'weight'].map((name) =>
-    field(name).value.trim(),
-  ) as [string, string, string, string, string];
-  return { learning, identity, goal, height, weight };
-};
-let filledWith: ReturnType<typeof readForm>;
-
-export function openProfileEditor(): void {
-  const { identity, goal, health } = shownPerson();
-  const { learning } = getProfile();
-  for (const [name, value] of Object.entries({
-    learning,
-    identity,
-    goal,
-    height: health.height,
-    weight: health.weight,
-  }))
-    field(name).value = String(value ?? '');
-  filledWith = readForm();
-  dialog.open();
-}
+export const openProfileEditor = (): Promise<boolean> => form.open('me');
 
 export function bindProfileEditor(): void {
   byId('ls-profile-form')?.addEventListener('submit', (event) => {
@@ -44,25 +33,33 @@ export function bindProfileEditor(): void {
   });
 }
 
+function store({ values, changes }: Edit<GrowthProfile, Texts>): void {
+  const profile = getProfile();
+  const { learning = profile.learning, identity = profile.identity, goal = profile.goal } = changes;
+  const [height, weight] = [positiveNumber(values.height), positiveNumber(values.weight)];
+  const health = {
+    height: changes.height === undefined ? profile.health.height : height,
+    weight: changes.weight === undefined ? profile.health.weight : weight,
+    bmi: calcBMI(weight, height),
+  };
+  const texts = { learning: learning.trim(), identity: identity.trim(), goal: goal.trim() };
+  setProfile({ ...profile, ...texts, health });
+  tellOtherPages(changes);
+}
+
 async function save(): Promise<void> {
-  if (holdsUnread(dialog.element)) return;
-  const typed = readForm();
-  const changes = changesSince(filledWith, typed);
-  const { kept } = keeping(() => {
-    const [height, weight] = [positiveNumber(typed.height), positiveNumber(typed.weight)];
-    const { learning, identity, goal } = typed;
-    setProfile({ learning, identity, goal, health: { height, weight, bmi: calcBMI(weight, height) } });
-    tellOtherPages(changes);
-  });
-  const hasBody = changes.height || changes.weight;
-  if ((await dialog.closeWhen(kept)) && hasBody)
-    addEvent('health', `health-${localDateStr()}`, { source: 'profile-edit' });
+  let hasBody = false;
+  const isSaved = await form.save((edit) => {
+    hasBody = Boolean(edit.changes.height || edit.changes.weight);
+    store(edit);
+  }, '');
+  if (isSaved && hasBody) addEvent('health', `health-${localDateStr()}`, { source: 'profile-edit' });
 }
 
 /** What was changed here is also known to the page of body data and to the user's profile. */
-function tellOtherPages({ identity, height, weight }: Partial<typeof filledWith>): void {
+function tellOtherPages({ identity, height, weight }: Partial<Texts>): void {
   const body = modules.ExerciseModule;
   if (height !== undefined) body?.saveBodyStats({ ...body.loadBodyStats(), heightCm: positiveNumber(height) });
   if (positiveNumber(weight)) body?.upsertBodyRecord(localDateStr(), { weight });
-  if (identity !== undefined) void keep({ userData: { ...storedUser(), occupation: identity } });
+  if (identity !== undefined) void keep({ userData: { ...storedUser(), occupation: identity.trim() } });
 }

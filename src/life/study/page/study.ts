@@ -1,13 +1,12 @@
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
-import { clearedWhen, focusEmpty } from '../../../base/dom/page/fields';
+import { focusEmpty } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
-import { holdsUnread } from '../../../base/dom/page/read-fields';
-import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { onNewDay } from '../../../shell/ui/page/new-day';
 import { focusLater } from '../../../shell/ui/page/outside';
 import { registerPage } from '../../../shell/ui/page/pages';
+import { type Edit, plainFields, RecordForm } from '../../../shell/ui/page/record-form';
 import { showToast } from '../../../shell/ui/page/toast';
 import { GOAL_CATEGORIES } from '../shared/goals';
 import { bindGoalEditor } from './goal-editor';
@@ -40,24 +39,36 @@ function start(): void {
   draw();
 }
 
-function bindForm(): void {
-  const [title, total, unit, deadline] = ['title', 'total', 'unit', 'deadline'].map(
-    (name) => byId(`goal-${name}`, HTMLInputElement)!,
-  ) as [HTMLInputElement, HTMLInputElement, HTMLInputElement, HTMLInputElement];
-  const category = byId('goal-category', HTMLSelectElement)!;
+const FIELDS = ['title', 'total', 'unit', 'category', 'deadline'] as const;
+type Texts = Record<(typeof FIELDS)[number], string>;
 
-  const add = async (): Promise<void> => {
-    if (focusEmpty(title, total, unit)) return showToast('请填写完整的目标信息', 'warning');
-    if (holdsUnread(total, deadline)) return;
-    const texts = [title, total, unit].map((field) => field.value.trim()) as [string, string, string];
-    const { answer, kept } = keeping(() => addGoal(...texts, category.value, deadline.value));
-    if (!answer) return showToast('添加目标失败', 'error');
-    title.focus();
-    if (await clearedWhen(kept, [title, total, unit, deadline])) showToast('目标已添加', 'success');
-  };
-  category.replaceChildren(...GOAL_CATEGORIES.map((name) => new Option(name)));
+const field = (name: keyof Texts): HTMLInputElement => byId<HTMLInputElement>(`goal-${name}`)!;
+
+const form = new RecordForm<never, Texts>({
+  id: 'goal-form',
+  keys: [],
+  find: () => undefined,
+  first: () => field('title'),
+  show: () => ({ title: '', total: '', unit: '', deadline: '', category: field('category').value }),
+  ...plainFields(FIELDS, field),
+});
+
+function store({ values: { title, total, unit, category, deadline } }: Edit<never, Texts>): boolean {
+  const isAdded = addGoal(title, total, unit, category, deadline) !== false;
+  if (!isAdded) showToast('添加目标失败', 'error');
+  return isAdded;
+}
+
+async function add(): Promise<void> {
+  if (focusEmpty(field('title'), field('total'), field('unit'))) return showToast('请填写完整的目标信息', 'warning');
+  await form.save(store, '目标已添加');
+}
+
+function bindForm(): void {
+  field('category').replaceChildren(...GOAL_CATEGORIES.map((name) => new Option(name)));
+  form.begin();
   onClick('add-goal', add);
-  for (const field of [title, unit, deadline]) onEnter(field, () => void add());
+  for (const name of ['title', 'unit', 'deadline'] as const) onEnter(field(name), () => void add());
 }
 
 function bindCelebration(): void {

@@ -31,6 +31,8 @@ interface Parts<R extends object, V extends object> {
   texts?: Texts<V>;
   /** Gets the keyboard. */
   first?: () => HTMLElement;
+  /** In the page: after a save it goes on with the same record, not with a new one. */
+  stays?: boolean;
   /** For what the form says of a record besides; "" is a new one. */
   shown?: (id: string) => void;
   /** What the recycle bin calls such a record: one that is deleted while it is being changed comes back with the change. */
@@ -96,8 +98,8 @@ export class RecordForm<R extends object, V extends object> {
   }
 
   /** For a form in the page, at its start: what was typed before the last one is there again. */
-  begin(): void {
-    this.fill('');
+  begin(id = ''): void {
+    this.fill(id);
   }
 
   /** Shows a record, or "" for a new one. False: there is none, or the user stays with what the form holds. */
@@ -216,7 +218,11 @@ export class RecordForm<R extends object, V extends object> {
 
   private leave(): void {
     if (this.isDialog) this.dialog.close();
-    else this.fill('');
+    else this.fill(this.next);
+  }
+
+  private get next(): string {
+    return this.parts.stays ? this.id : '';
   }
 
   private edit(at: Filling<R, V>): Edit<R, V> {
@@ -238,7 +244,7 @@ export class RecordForm<R extends object, V extends object> {
     if (this.isDialog) return this.dialog.closeWhen(kept);
     const fields = [...this.root.querySelectorAll<Field>('input, textarea, select')];
     const startNext = (): void => {
-      this.fill('');
+      this.fill(this.next);
       this.parts.first?.().focus();
     };
     const isStored = await clearedWhen(kept, fields, startNext);
