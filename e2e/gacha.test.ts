@@ -147,6 +147,8 @@ test('the dressing room places parts by mouse, keys and sliders, takes mistakes 
   await open.click();
   await room.getByRole('button', { name: '全部重置' }).click();
   await page.keyboard.press('Escape');
+  await page.getByText('放弃刚才输入的内容？').waitFor();
+  await page.click('#confirm-ok');
   await room.waitFor({ state: 'hidden' });
   expect(await open.evaluate((button) => button === document.activeElement)).toBe(true);
   expect(app.stored('petAppearance')).toEqual(placed);

@@ -25,6 +25,33 @@ const data = {
   ],
   diaries: [{ id: 'diary_1', date: '2026-03-04', content: '昨天', timestamp: 1 }],
   tasks: [{ id: 'task_1', text: '交房租', period: 'daily', completed: false, createdAt: 1 }],
+  cronJobs: [
+    {
+      id: 'cj_1',
+      name: '早报',
+      type: 'every',
+      spec: '60',
+      enabled: true,
+      executor: 'notify',
+      payload: { title: '早报' },
+      createdAt: 1,
+      lastRunAt: null,
+      nextRunAt: now.getTime() * 2,
+      runningSince: null,
+    },
+  ],
+  aiModelPresets: [
+    {
+      id: 'preset_1',
+      name: '自定义 · m',
+      provider: 'custom',
+      baseUrl: 'https://a.example/v1',
+      apiKey: 'sk-1',
+      model: 'm',
+      createdAt: now.toISOString(),
+      isSeed: false,
+    },
+  ],
   studyGoals: [{ id: 'goal_1', title: '跑步', total: 10, completed: 2, unit: '公里', category: '运动', createdAt: 1 }],
   mediaCollection: [
     { id: 'media-1', title: '三体', type: 'book', status: 'want', star: 0, review: '', createdAt: 1, updatedAt: 1 },
@@ -67,6 +94,18 @@ async function open({ at, open, field }: RecordForm): Promise<void> {
   await page.waitForSelector(field);
 }
 
+/** What the record holds in the place that its field shows. */
+function textOf({ text }: RecordForm, record: JsonRecord | undefined): unknown {
+  return text.split('.').reduce<unknown>((part, name) => (part as JsonRecord | undefined)?.[name], record);
+}
+
+function withText({ text }: RecordForm, record: JsonRecord, written: string): JsonRecord {
+  const [name = '', inner] = text.split('.');
+  const old = record[name];
+  if (Array.isArray(old)) return { ...record, [name]: [written] };
+  return { ...record, [name]: inner ? { ...(old as JsonRecord), [inner]: written } : written };
+}
+
 const textIn = (field: string): Promise<string> =>
   page.locator(field).evaluate((element) => (element as HTMLInputElement).value ?? element.textContent);
 
@@ -91,20 +130,23 @@ describe.each(RECORD_FORMS)('$name', (form) => {
     await page.fill(form.field, '我写的');
     await sync(form, (record) => ({ ...record, ...form.other }));
     await page.click(form.save);
-    await expect.poll(() => String(storedRecord(form)![form.text])).toBe('我写的');
+    await expect.poll(() => String(textOf(form, storedRecord(form)))).toBe('我写的');
     expect(storedRecord(form)).toMatchObject(form.other);
   });
 
   const everything = (): string => JSON.stringify(app.main.store.read(form.record.key as never));
 
-  test('of a text that both have written both versions are kept, and the user is told', async () => {
-    await page.fill(form.field, '我写的');
-    await sync(form, (record) => ({ ...record, [form.text]: form.text === 'points' ? ['手机写的'] : '手机写的' }));
-    expect(await textIn(form.field)).toBe('我写的');
-    await page.click(form.save);
-    await page.getByText('两份都留下了').waitFor();
-    for (const text of ['我写的', '手机写的']) expect(everything()).toContain(text);
-  });
+  test.skipIf(form.isExact)(
+    'of a text that both have written both versions are kept, and the user is told',
+    async () => {
+      await page.fill(form.field, '我写的');
+      await sync(form, (record) => withText(form, record, '手机写的'));
+      expect(await textIn(form.field)).toBe('我写的');
+      await page.click(form.save);
+      await page.getByText('两份都留下了').waitFor();
+      for (const text of ['我写的', '手机写的']) expect(everything()).toContain(text);
+    },
+  );
 
   test('a record that is deleted elsewhere comes back with what was typed, and the user is told', async () => {
     await page.fill(form.field, '我写的');

@@ -79,6 +79,7 @@ test('a job is made from a template, changed without losing what the form does n
   await page.click('#cron-modal button:text-is("间隔")');
   for (const unit of ['60', '1']) await page.selectOption('#cron-modal [aria-label="单位"]', unit);
   await page.click('#cron-modal [data-close]');
+  await page.click('#confirm-ok');
   await page.click('.cron-job:has-text("喝咖啡") >> text=编辑');
   expect(await page.inputValue('#cron-modal [aria-label="单位"]')).toBe('60');
   expect(await page.inputValue('#cron-body')).toBe('');

@@ -37,12 +37,14 @@ export interface RecordForm {
   /** What is pressed until the record stands in the form. */
   open: string[];
   record: Place;
-  /** The field that the user writes into, and what of the record it shows. */
+  /** The field that the user writes into, and what of the record it shows: a field, or one of a field's. */
   field: string;
   text: string;
   /** What the phone changes of the record meanwhile. */
   other: JsonRecord;
   save: string;
+  /** Of two versions only the user's makes sense. */
+  isExact?: true;
   /** What closes it besides Escape, where it isn't its first `data-close`. */
   leave?: string;
 }
@@ -114,6 +116,31 @@ export const RECORD_FORMS: readonly RecordForm[] = [
     other: { dueDate: '2026-03-09', priority: 'high' },
     save: '#task-add-btn',
     leave: '#task-cancel-btn',
+  },
+  {
+    name: '修改定时任务',
+    root: 'cron-modal',
+    at: ['settings', 'cron'],
+    open: ['.cron-job >> text=编辑'],
+    record: inList('cronJobs', 'cj_1'),
+    field: '#cron-title',
+    text: 'payload.title',
+    other: { spec: '120', name: '晚报' },
+    save: '#cron-save',
+  },
+  {
+    name: '修改模型',
+    root: 'ai-preset-form',
+    at: ['settings', 'models'],
+    open: ['.model-preset >> text=编辑'],
+    record: inList('aiModelPresets', 'preset_1'),
+    field: '#ai-preset-model',
+    text: 'model',
+    other: { apiKey: 'sk-2' },
+    save: '#ai-preset-save',
+    leave: '#ai-preset-cancel',
+    // A model's name made of two is none.
+    isExact: true,
   },
   {
     name: '修改知识卡',

@@ -1,13 +1,13 @@
 import { html, render } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import { holdsUnread } from '../../../base/dom/page/read-fields';
+import { byId } from '../../../base/dom/page/elements';
 import { bridge } from '../../../shell/bridge/page/bridge';
-import type { CronJobInput } from '../../../shell/bridge/shared/types';
+import type { CronJobInput, CronWork } from '../../../shell/bridge/shared/types';
+import { Store } from '../../../shell/store/page/store';
 import type { CronJob } from '../../../shell/store/shared/records';
-import { whileBusy } from '../../../shell/ui/page/busy';
-import { Dialog } from '../../../shell/ui/page/dialog';
+import { panelOf } from '../../../shell/ui/page/dialog';
 import { showAlert } from '../../../shell/ui/page/dialogs';
-import { showToast } from '../../../shell/ui/page/toast';
+import { type Edit, RecordForm } from '../../../shell/ui/page/record-form';
 import { compileSchedule, parseSpecToSchedule, type Schedule, WEEKDAY_NAMES } from '../shared/cron-format';
 import { failureOf } from './failure-of';
 import type { Template } from './templates';
@@ -28,12 +28,7 @@ interface Form extends Schedule {
   prompt: string;
 }
 
-const NEW_FORM: Form = {
-  name: '',
-  executor: 'notify',
-  title: '',
-  body: '',
-  prompt: '',
+const SCHEDULE: Schedule = {
   mode: 'daily',
   time: '09:00',
   weekdays: ['1'],
@@ -45,6 +40,7 @@ const NEW_FORM: Form = {
   date: '',
   rawSpec: '',
 };
+const NEW_FORM: Form = { ...SCHEDULE, name: '', executor: 'notify', title: '', body: '', prompt: '' };
 
 const MODES: readonly [Schedule['mode'], label: string][] = [
   ['daily', '每天'],
@@ -58,22 +54,33 @@ const MODES: readonly [Schedule['mode'], label: string][] = [
 const WEEK = ['1', '2', '3', '4', '5', '6', '0'];
 const upTo = (count: number): string[] => Array.from({ length: count }, (_, i) => String(i + 1));
 
-const dialog = new Dialog('cron-modal');
 let form = NEW_FORM;
-let options: EditorOptions;
+let onSaved: () => unknown = () => {};
 
-export function openEditor(given: EditorOptions): void {
-  options = given;
-  const { job, template = job } = given;
-  const schedule = job ? parseSpecToSchedule(job) : given.template?.schedule;
-  const { name = '', executor = 'notify', payload } = template ?? {};
+/** What the Agent's job or a template says, as it stands in the fields. */
+function shownAs({ name, executor, payload }: CronWork & { name: string }): Partial<Form> {
   const { title, body, prompt }: Partial<Record<keyof Form, unknown>> = { ...payload };
   // The Agent may have given a number, or null for what it didn't need.
   const textOf = (value: unknown): string => String(value ?? '');
-  const texts = { title: textOf(title), body: textOf(body), prompt: textOf(prompt) };
-  form = { ...NEW_FORM, name, executor, ...texts, ...schedule };
-  show();
-  dialog.open(dialog.element.querySelector<HTMLElement>('#cron-name'));
+  return { name, executor, title: textOf(title), body: textOf(body), prompt: textOf(prompt) };
+}
+
+const editor = new RecordForm<CronJob, Form>({
+  id: 'cron-modal',
+  keys: ['cronJobs'],
+  find: (id) => Store.load('cronJobs', []).find((job) => job.id === id),
+  texts: { name: 'line', title: 'line', body: 'text', prompt: 'text' },
+  first: () => byId('cron-name')!,
+  shown: () => show(),
+  show: (job) => (job ? { ...NEW_FORM, ...shownAs(job), ...parseSpecToSchedule(job) } : NEW_FORM),
+  read: () => form,
+  write: change,
+});
+
+/** Without a job a new one is made, from the template if there is one. */
+export async function openEditor({ job, template, onSaved: then }: EditorOptions): Promise<void> {
+  const start = template && { ...shownAs(template), ...template.schedule };
+  if (await editor.open(job?.id ?? '', start)) onSaved = then;
 }
 
 function change(values: Partial<Form>): void {
@@ -95,7 +102,7 @@ function show(): void {
     html`<button type="button" class=${mode === value ? 'active' : ''} aria-pressed=${mode === value} title=${value === 'raw' ? '直接编辑 cron 表达式' : ''} @click=${() => change({ mode: value })}>${label}</button>`;
   render(
     html`<div class="modal-head">
-        <h2 id="cron-modal-title" class="modal-title">${options.job ? '编辑定时任务' : '新建定时任务'}</h2>
+        <h2 id="cron-modal-title" class="modal-title">${editor.id ? '编辑定时任务' : '新建定时任务'}</h2>
       </div>
       <div class="segments cron-tabs">${tab('notify', '定时提醒')}${tab('agent_run', '定时Agent任务')}</div>
       <div class="field">
@@ -110,9 +117,9 @@ function show(): void {
       ${executor === 'notify' ? notice() : instruction()}
       <div class="modal-actions">
         <button class="btn" type="button" data-close>取消</button>
-        <button id="cron-save" class="btn btn-primary" type="submit">${options.job ? '保存修改' : '创建'}</button>
+        <button id="cron-save" class="btn btn-primary" type="submit">${editor.id ? '保存修改' : '创建'}</button>
       </div>`,
-    dialog.element.querySelector<HTMLElement>('.modal-content')!,
+    panelOf(byId('cron-modal')!)!,
   );
 }
 
@@ -199,36 +206,40 @@ const instruction = () =>
     <textarea id="cron-prompt" class="input" rows="4" placeholder="如：总结今天的对话内容" .value=${form.prompt} @input=${typed('prompt')}></textarea>
   </div>`;
 
-/** What the form makes; a text says what is missing. */
-function jobOfForm(): CronJobInput | string {
-  const [name, title, body, prompt] = [form.name, form.title, form.body, form.prompt].map((text) => text.trim());
-  if (!name) return '请输入任务名称';
-  const plan = compileSchedule(form);
-  if (!plan.ok) return plan.error;
-  const { executor } = form;
-  if (executor === 'notify' && !title) return '请输入提醒标题';
-  if (executor === 'agent_run' && !prompt) return '请输入 Agent 要执行的指令';
-  const { job } = options;
+/** What a job needs and the form doesn't hold. */
+function missingIn({ name, executor, title, prompt }: Form): string {
+  if (!name.trim()) return '请输入任务名称';
+  if (executor === 'notify' && !title.trim()) return '请输入提醒标题';
+  return executor === 'agent_run' && !prompt.trim() ? '请输入 Agent 要执行的指令' : '';
+}
+
+/** What the form makes; a text says what is missing. Times that nobody has touched stay as they are stored. */
+function jobOf({ id, record, values, changes }: Edit<CronJob, Form>): CronJobInput | string {
+  const plan = compileSchedule(values);
+  const missing = missingIn(values) || (plan.ok ? '' : plan.error);
+  if (missing || !plan.ok) return missing;
+  const { executor } = values;
+  const [name, title, body, prompt] = [values.name, values.title, values.body, values.prompt].map((text) =>
+    text.trim(),
+  );
   // The form doesn't show all of a job, such as the folder it works in.
-  const kept = job?.executor === executor ? job.payload : {};
+  const kept = record?.executor === executor ? record.payload : {};
   const payload = { ...kept, ...(executor === 'notify' ? { title, body } : { prompt }) };
+  const isPlanned = !id || Object.keys(changes).some((field) => field in SCHEDULE);
   const { type, spec } = plan;
-  return { name, type, spec, executor, payload, ...(job ? { id: job.id } : { enabled: true }) } as CronJobInput;
+  const when = isPlanned ? { type, spec } : {};
+  return { name, ...when, executor, payload, ...(id ? { id } : { enabled: true }) } as CronJobInput;
 }
 
-async function save(): Promise<void> {
-  const { job, onSaved } = options;
-  if (holdsUnread(dialog.element)) return;
-  const input = jobOfForm();
-  if (typeof input === 'string') return showAlert(input);
-  const failure = await failureOf(bridge!.ipc.invoke('cron-upsert', input));
-  if (failure !== null) return showAlert(`${job ? '保存' : '创建'}失败：${failure}`);
-  dialog.close();
-  showToast(job ? '任务已更新，新计划已生效' : '任务已创建');
-  await onSaved();
+async function store(edit: Edit<CronJob, Form>): Promise<boolean> {
+  const input = jobOf(edit);
+  const failure = typeof input === 'string' ? input : await failureOf(bridge!.ipc.invoke('cron-upsert', input));
+  if (failure === null) return true;
+  void showAlert(typeof input === 'string' ? input : `${edit.id ? '保存' : '创建'}失败：${failure}`);
+  return false;
 }
 
-dialog.element.addEventListener('submit', (event) => {
+byId('cron-modal')!.addEventListener('submit', async (event) => {
   event.preventDefault();
-  void whileBusy(dialog.element.querySelector<HTMLElement>('#cron-save')!, save);
+  if (await editor.save(store, editor.id ? '任务已更新，新计划已生效' : '任务已创建')) await onSaved();
 });

@@ -4,7 +4,9 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { byId } from '../../../base/dom/page/elements';
 import type { RuleCategory, SecurityRule } from '../../../shell/bridge/shared/types';
+import { Autosave } from '../../../shell/ui/page/autosave';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
+import { findFormDraft, keepFormDraft } from '../../../shell/ui/page/form-drafts';
 import { changed, Refusal, request, tellFailure } from './requests';
 
 const RULE_CATS: readonly { category: RuleCategory; label: string; hint: string }[] = [
@@ -35,6 +37,25 @@ let ruleIdSeq = 0;
 
 const place = (): HTMLElement => byId('security-rules')!;
 
+/** Names what was typed and not saved, by category. */
+const DRAFT = 'security-rules';
+const autosave = new Autosave(keepDrafts);
+
+function keepDrafts(): void {
+  for (const [category, { rows, isTouched }] of sections) {
+    const typed = { rows: rows.map(({ about: _, ...row }) => row) };
+    keepFormDraft(DRAFT, category, isTouched ? { typed, seen: {} } : undefined);
+  }
+}
+
+/** Whether something typed or picked waits to be saved. */
+export const holdsTypedRules = (): boolean => [...sections.values()].some(({ isTouched }) => isTouched);
+
+export function dropTypedRules(): void {
+  for (const section of sections.values()) section.isTouched = false;
+  keepDrafts();
+}
+
 /** `kept`: what was typed into other categories, and isn't saved yet, stays. */
 export async function loadRules({ kept = false } = {}): Promise<void> {
   try {
@@ -43,14 +64,15 @@ export async function loadRules({ kept = false } = {}): Promise<void> {
     for (const { category } of RULE_CATS) {
       if (kept && sections.get(category)?.isTouched) continue;
       const { customized = false, rules: stored = [] } = rules[category] ?? {};
-      const rows = stored.map(({ matcher, op = 'any', action, note = '', enabled }) => ({
+      const draft = findFormDraft(DRAFT, category)?.typed.rows as Row[] | undefined;
+      const rows = (draft ?? stored).map(({ matcher, op = 'any', action, note = '', enabled }) => ({
         matcher,
         op,
         action,
         note,
         enabled: enabled !== false,
       }));
-      sections.set(category, { rows, isCustomized: customized, isTouched: false, isSaving: false });
+      sections.set(category, { rows, isCustomized: customized, isTouched: draft !== undefined, isSaving: false });
       for (const row of rows) void describe(category, row);
     }
     draw();
@@ -158,6 +180,7 @@ function rowView(category: RuleCategory, section: Section, row: Row) {
 function touch(section: Section, isMoved = false): void {
   const wasTouched = section.isTouched;
   section.isTouched = true;
+  autosave.soon();
   if (isMoved || !wasTouched) draw();
 }
 
@@ -183,15 +206,30 @@ async function save(category: RuleCategory): Promise<void> {
   const rules = section.rows.filter(({ matcher }) => matcher.trim()).map(ruleOf);
   try {
     await request('security:save-rules', { category, rules, expectedRevision: rulesRevision });
+    keepDrafts();
     changed.emit('rules');
   } catch (error) {
     section.isTouched = true;
     tellFailure('保存失败', error);
-    if (error instanceof Refusal && error.isConflict) await loadRules();
+    if (error instanceof Refusal && error.isConflict) await joinRules(category);
   } finally {
     section.isSaving = false;
     draw();
   }
+}
+
+/** The rules were changed elsewhere: what was typed here stands below them, to be saved with them. */
+async function joinRules(category: RuleCategory): Promise<void> {
+  const typed = sections.get(category)!;
+  typed.isTouched = false;
+  keepDrafts();
+  await loadRules({ kept: true });
+  const section = sections.get(category)!;
+  const isStored = ({ matcher }: Row): boolean => section.rows.some((row) => row.matcher === matcher);
+  const own = typed.rows.filter((row) => !isStored(row));
+  if (own.length === 0) return;
+  section.rows.push(...own);
+  touch(section, true);
 }
 
 async function reset(category: RuleCategory): Promise<void> {
@@ -199,6 +237,7 @@ async function reset(category: RuleCategory): Promise<void> {
   try {
     await request('security:reset-rules', category);
     sections.get(category)!.isTouched = false;
+    keepDrafts();
     changed.emit('rules');
   } catch (error) {
     tellFailure('重置失败', error);

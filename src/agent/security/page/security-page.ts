@@ -31,7 +31,7 @@ function toggleAdvanced(isOpen: boolean): void {
   void searchAudit();
   if (isAdvancedLoaded) return;
   isAdvancedLoaded = true;
-  void loadRules();
+  void loadRules({ kept: true });
   void loadTools();
   void loadSensitive();
 }

@@ -2,8 +2,9 @@ import { localStamp } from '../../../base/data/shared/dates';
 import { byId, setText } from '../../../base/dom/page/elements';
 import type { SecurityLevel } from '../../../shell/bridge/shared/types';
 import { Store } from '../../../shell/store/page/store';
-import { showConfirm } from '../../../shell/ui/page/dialogs';
+import { askToDiscard, showConfirm } from '../../../shell/ui/page/dialogs';
 import { changed, request, tellFailure } from './requests';
+import { dropTypedRules, holdsTypedRules } from './rules-editor';
 
 let lastSecurityLevel: SecurityLevel | 'custom' = 'balanced';
 
@@ -45,6 +46,10 @@ async function loadSummary(): Promise<void> {
 }
 
 async function changeLevel(level: SecurityLevel): Promise<void> {
+  if (holdsTypedRules()) {
+    if (!(await askToDiscard())) return loadSimpleCard();
+    dropTypedRules();
+  }
   const isCustom = lastSecurityLevel === 'custom';
   if (isCustom && !(await showConfirm('你之前自定义过规则，切换档位会覆盖自定义规则。继续？'))) return loadSimpleCard();
   try {

@@ -3,7 +3,7 @@ import { byId } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
-import { type CloseReason, Dialog } from '../../../shell/ui/page/dialog';
+import { Dialog } from '../../../shell/ui/page/dialog';
 import { showToast } from '../../../shell/ui/page/toast';
 import type { EmotionId, Mate } from '../../engine/page/api';
 import { type PartField, type PlacedLook, readLook, storedLook } from '../shared/placement';
@@ -13,13 +13,15 @@ import { VIEW_BOX } from './placing';
 
 /** While the dialog is open. */
 let look: Steps<PlacedLook> | null = null;
+/** As it was when the dialog opened. */
+let worn = '';
 let mate: Mate | undefined;
 /** On offer for as long as the dialog is open, whatever is tried on. */
 let accessories: string[] = [];
 let selected: PartField = 'face';
 let emotion: EmotionId = '02';
 
-const dialog = new Dialog('pet-appearance-modal', { close: leave, onClosed });
+const dialog = new Dialog('pet-appearance-modal', { onClosed, holdsText: hasMoved, onLoss });
 const preview = (): HTMLElement => byId('pet-appearance-preview')!;
 
 function draw(): void {
@@ -80,6 +82,7 @@ export function openDressingRoom(): void {
   if (look || !modules.LWHost) return;
   const stored = readLook(Store.load('petAppearance'));
   look = new Steps(stored);
+  worn = JSON.stringify(storedLook(stored));
   selected = stored.face ? 'face' : 'accessory';
   const drawn = Store.load('petGacha')?.drawnAccessory ?? stored.accessory?.id;
   accessories = [...new Set([drawn, 'wings'])].filter((id) => id !== undefined && id !== 'none') as string[];
@@ -88,9 +91,13 @@ export function openDressingRoom(): void {
   mate = modules.LWHost.create(preview(), { appearance: storedLook(stored), emotion, viewBox: VIEW_BOX });
 }
 
-/** A click or a wheel turn beside it is no reason to lose what was placed. */
-function leave(reason: CloseReason): void {
-  if (!look?.canUndo || (reason !== 'click' && reason !== 'wheel')) dialog.close();
+/** What was placed is kept like a typed text. */
+function hasMoved(): boolean {
+  return look !== null && JSON.stringify(storedLook(look.now)) !== worn;
+}
+
+function onLoss(): void {
+  if (look) worn = JSON.stringify(storedLook(look.now));
 }
 
 function onClosed(): void {

@@ -23,13 +23,14 @@ function showAvatar(id: string, avatar: string): void {
   element.textContent = avatar ? '' : NO_AVATAR;
 }
 
-let storedSignature: string | undefined;
+let shownSignature = '';
 
-/** What the field shows is only replaced by another stored signature: the user may be typing. */
+/** What the user is typing stays. */
 export function showSignature(signature: string): void {
   const field = byId('profile-signature', HTMLInputElement);
-  if (field && signature !== storedSignature) field.value = signature;
-  storedSignature = signature;
+  if (!field || (document.activeElement === field && field.value !== shownSignature)) return;
+  field.value = signature;
+  shownSignature = signature;
 }
 
 export function loadUserData(): void {

@@ -73,18 +73,24 @@ function bindSignature(): void {
   const showCount = (): void => {
     count.textContent = `${field.value.length}/${field.maxLength}`;
   };
+  let seen = '';
   const save = async (): Promise<void> => {
     count.hidden = true;
     const typed = field.value.trim();
     field.value = typed;
     const before = storedUser().signature ?? '';
-    if (typed === before) return;
+    if (typed === seen || typed === before) return showSignature(before);
     showSignature(typed);
-    if (await keepUser({ signature: typed })) return;
-    showSignature(before);
-    field.value = typed;
+    if (!(await keepUser({ signature: typed }))) {
+      showSignature(before);
+      field.value = typed;
+    } else if (before && before !== seen) {
+      // There is room for one only.
+      showToast(`签名在别处也改过，那边写的是「${before}」`, 'info', 10_000);
+    }
   };
   field.addEventListener('focus', () => {
+    seen = field.value;
     count.hidden = false;
     showCount();
   });

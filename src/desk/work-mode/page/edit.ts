@@ -1,11 +1,15 @@
 import { isComposing, onEnter } from '../../../base/dom/page/keys';
 import { Autosave } from '../../../shell/ui/page/autosave';
+import { both } from '../../../shell/ui/page/edits';
+import { CAME_BACK, JOINED } from '../../../shell/ui/page/record-form';
+import { showToast } from '../../../shell/ui/page/toast';
 import { updateNode } from '../shared/operations';
 import { draw, showEdit, sizeOf, world } from './canvas';
 import { type Edit, marks } from './marks';
 import { changeQuietly, currentNodes, findNode, recordBefore, whenKept } from './projects';
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
+const KINDS = { title: 'line', content: 'text' } as const;
 
 const fieldOf = (): Field | null => world().querySelector<Field>('.wm-editing');
 
@@ -14,13 +18,32 @@ const autosave = new Autosave(store, { pause: 1000, longest: 1000 });
 
 function store(): void {
   const field = fieldOf();
-  if (!marks.edit || !field) return;
-  const { before, field: name, isNew } = marks.edit;
-  const text = field.value.trim() || (isNew ? before.title : '');
+  const { edit } = marks;
+  if (!edit || !field) return;
+  const { before, field: name, isNew } = edit;
+  const typed = field.value.trim() || (isNew ? before.title : '');
   const node = findNode(before.id);
-  if (!node || node[name] === text) return;
+  if (!node || typed === edit.seen.trim()) return;
+  const isOther = node[name] !== edit.seen && node[name] !== typed;
+  const text = isOther ? both(KINDS[name], typed, node[name]) : typed;
+  edit.seen = text;
+  if (isOther) {
+    field.value = text;
+    showToast(JOINED, 'info');
+  }
+  if (node[name] === text) return;
   const { width, height } = sizeOf(node);
   changeQuietly((nodes) => updateNode(nodes, before.id, { [name]: text, width, height }));
+}
+
+/** A card that others have deleted comes back with what is being typed on it. */
+export function rescueEdited(): void {
+  const typed = fieldOf()?.value.trim();
+  const { edit } = marks;
+  if (!edit || !typed || findNode(edit.before.id) || typed === edit.before[edit.field].trim()) return;
+  edit.seen = typed;
+  changeQuietly((nodes) => [...nodes, { ...edit.before, [edit.field]: typed }]);
+  showToast(CAME_BACK, 'info');
 }
 
 /** Keeps what was typed, as one step that can be taken back. What the disk doesn't take is there to be typed on. */
@@ -53,7 +76,7 @@ export function startEdit(
   endEdit();
   const before = findNode(id);
   if (!before || (name === 'content' && (before.collapsed || before.type !== 'text'))) return;
-  marks.edit = { field: name, before, isNew };
+  marks.edit = { field: name, before, isNew, seen: before[name] };
   draw();
   const field = fieldOf();
   if (!field) return;

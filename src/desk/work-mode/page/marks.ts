@@ -7,6 +7,8 @@ export interface Edit {
   field: 'title' | 'content';
   /** The card as it was before. */
   before: wmNode;
+  /** What the card held there when this text was last stored or taken over. */
+  seen: string;
   /** A card that was just added keeps its first title when that is emptied. */
   isNew: boolean;
 }

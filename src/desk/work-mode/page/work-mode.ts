@@ -24,7 +24,7 @@ import {
 } from './canvas';
 import { brokenPictures, filesOf, isPicture } from './card';
 import { addCard, deleteCard, toggleCollapsed } from './card-actions';
-import { endEdit, startEdit } from './edit';
+import { endEdit, rescueEdited, startEdit } from './edit';
 import { chooseFiles, choosePicture, showPicture } from './files';
 import { dropMarks, marks, searchHits } from './marks';
 import { onContextMenu, showAddMenu, showMoreMenu, showNodeMenu, toggleFullscreen } from './menus';
@@ -175,6 +175,7 @@ function bindSearch(): void {
 function start(): void {
   onProjects.add((isOther) => {
     if (isOther) {
+      rescueEdited();
       dropMarks();
       takeView();
     }

@@ -1,16 +1,47 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { monthDay, parseDay, weekdayOf } from '../../../base/data/shared/dates';
 import { byId, onClick } from '../../../base/dom/page/elements';
-import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { Day, ReflectionPoint, ReflectionRecord } from '../../../shell/store/shared/records';
 import { type CloseReason, Dialog } from '../../../shell/ui/page/dialog';
+import { askToDiscard } from '../../../shell/ui/page/dialogs';
+import { RecordForm } from '../../../shell/ui/page/record-form';
 import { addPoint, getReflection, type ReflectionName, removePoint } from './reflection-records';
 
-const dialog = new Dialog('reflection-detail-modal', { close: leave });
+interface Point {
+  type: ReflectionPoint['type'];
+  text: string;
+}
+
+const input = (): HTMLInputElement => byId('reflection-point-input', HTMLInputElement)!;
+const sheet = (): HTMLFormElement => byId('reflection-point-form', HTMLFormElement)!;
 let shown: ReflectionName = { date: '' };
 /** The kind of point that the form adds. */
 let adding: ReflectionPoint['type'] = 'good';
+
+/** Adds a point to the reflection that is shown. */
+const form = new RecordForm<ReflectionRecord, Point>({
+  id: 'reflection-point-form',
+  keys: [],
+  type: 'reflection',
+  stays: true,
+  find: (id) => getReflection({ date: shown.date, id }),
+  show: () => ({ type: adding, text: '' }),
+  read: () => ({ type: adding, text: input().value }),
+  write({ type = adding, text = input().value }) {
+    adding = type;
+    input().value = text;
+  },
+});
+
+const holdsText = (): boolean => !sheet().hidden && input().value.trim() !== '';
+
+function drop(): void {
+  input().value = '';
+  form.forget();
+}
+
+const dialog = new Dialog('reflection-detail-modal', { close: leave, holdsText, onLoss: drop });
 
 /** Without an id, one of that date. */
 export function openReflectionModal(date: Day, id?: string): void {
@@ -21,7 +52,8 @@ export function openReflectionModal(date: Day, id?: string): void {
   }
   shown = { date, id: reflection.id };
   drawDialog();
-  byId('reflection-point-form')!.hidden = true;
+  form.begin(reflection.id);
+  sheet().hidden = !input().value;
   dialog.open();
 }
 
@@ -63,35 +95,44 @@ function details(reflection: ReflectionRecord): TemplateResult {
 }
 
 function hideForm(): void {
-  byId('reflection-point-form')!.hidden = true;
+  sheet().hidden = true;
   byId(`reflection-add-${adding}`)?.focus();
 }
 
-/** Escape puts the form away and leaves the dialog: a half-written point would be gone with it. */
+async function cancel(): Promise<void> {
+  if (holdsText() && !(await askToDiscard())) return;
+  drop();
+  hideForm();
+}
+
+/** Escape puts the form away and leaves the dialog. */
 function leave(reason: CloseReason): void {
   if (reason !== 'escape') dialog.close();
-  else if (!byId('reflection-point-form')!.hidden) hideForm();
+  else if (!sheet().hidden) hideForm();
+}
+
+/** What is typed already stays, whichever kind of point it is to be. */
+function write(type: ReflectionPoint['type']): void {
+  adding = type;
+  sheet().hidden = false;
+  input().focus();
+}
+
+async function add(): Promise<void> {
+  const [type, text] = [adding, input().value];
+  if (!text.trim()) return;
+  const saved = form.save(() => addPoint(shown, type, text), '');
+  hideForm();
+  if (!(await saved) && sheet().hidden) write(type);
 }
 
 export function bindReflectionDialog(): void {
-  const form = byId('reflection-point-form');
-  const input = byId('reflection-point-input', HTMLInputElement);
-  if (!form || !input) return;
-  const write = (type: ReflectionPoint['type'], text = ''): void => {
-    adding = type;
-    form.hidden = false;
-    input.value = text;
-    input.focus();
-  };
+  if (!byId('reflection-point-form')) return;
   for (const type of ['good', 'bad'] as const) onClick(`reflection-add-${type}`, () => write(type));
-  onClick('reflection-point-cancel', hideForm);
-  form.addEventListener('submit', async (event) => {
+  onClick('reflection-point-cancel', () => void cancel());
+  sheet().addEventListener('submit', (event) => {
     event.preventDefault();
-    const [type, text] = [adding, input.value];
-    if (!text.trim()) return;
-    const { kept } = keeping(() => addPoint(shown, type, text));
-    hideForm();
-    if (!(await kept) && form.hidden) write(type, text);
+    void add();
   });
   Store.on('dailyReflections', drawDialog);
 }

@@ -67,14 +67,20 @@ function takePictures(files: Iterable<File>): void {
   void announce(runFromFiles([...files]), '正在读图蒸馏，完成后告诉你…');
 }
 
+/** Texts of the chat's box of which a card is being made: pressed again, the button would make and pay it twice. */
+const collecting = new Set<string>();
+
 /** Makes a card of what stands in the chat's box, unasked: pressing its button was the word. */
 export async function collectChatText(): Promise<void> {
   const box = byId('ai-input', HTMLTextAreaElement);
   const typed = box?.value ?? '';
   const text = typed.trim();
   if (!box || !text) return showToast('先在输入框里写点内容，再收进知识库', 'info');
+  if (collecting.has(text)) return showToast('正在收，好了会告诉你', 'info');
+  collecting.add(text);
   const link = detectUrl(text);
   const isStored = await announce(link === text ? runFromUrl(link) : runFromText(text));
+  collecting.delete(text);
   // The user may have typed on meanwhile, and a card keeps no more than this.
   if (isStored && box.value === typed && text.length <= LIMITS.source) setBoxText(box, '');
 }

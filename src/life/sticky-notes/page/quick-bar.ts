@@ -42,9 +42,14 @@ function startNote(): void {
   title().focus();
 }
 
-/** New notes go where the board is open, so that they show up there. */
+/** For which entry of the folder list the folder was last chosen. */
+let offered: string | undefined;
+
+/** New notes go where the board is open, so that they show up there, or into the folder that the user picks for them. */
 export function updateQuickFolderSelect(): void {
-  fillFolders(folder(), chosenEntry());
+  const entry = chosenEntry();
+  fillFolders(folder(), entry === offered ? folder().value : entry);
+  offered = entry;
 }
 
 async function quickAdd(): Promise<void> {

@@ -6,6 +6,9 @@ import { type Changes, keep } from '../../store/page/keep';
 import { Store } from '../../store/page/store';
 import type { UserData } from '../../store/shared/records';
 import { Autosave } from '../../ui/page/autosave';
+import { both } from '../../ui/page/edits';
+import { JOINED } from '../../ui/page/record-form';
+import { showToast } from '../../ui/page/toast';
 import { isBirthday, MBTI_TYPES, type ProfileForm, profileForm, withProfile } from '../shared/profile';
 import { getChoice, onChoice, setChoice } from './choices';
 
@@ -33,6 +36,8 @@ let known: ProfileForm;
 let typed: string | null = null;
 const autosave = new Autosave(save);
 let saving = false;
+/** What others have stored meanwhile of the text that is being typed. */
+let theirs = '';
 
 export function initProfileForm(): void {
   fieldOf('mbti')?.append(...MBTI_TYPES.map((type) => el('option', {}, type)));
@@ -94,13 +99,23 @@ function withRealBirthday(form: ProfileForm): ProfileForm {
 
 function save(): void {
   autosave.cancel();
+  const form = withBoth(withRealBirthday(readForm()));
   typed = null;
-  const form = withRealBirthday(readForm());
   saving = true;
   const kept = keep(changesBy(form));
   saving = false;
   known = storedForm();
   void kept.then((isKept) => isKept || showAgain(form));
+}
+
+/** A text about oneself that was written here and elsewhere holds both. */
+function withBoth(form: ProfileForm): ProfileForm {
+  const about = typed === 'about' && theirs ? both('text', form.about, theirs) : form.about;
+  theirs = '';
+  if (about === form.about) return form;
+  show('about', about);
+  showToast(JOINED, 'info');
+  return { ...form, about };
 }
 
 /** What could not be written stays in its field, and is saved with the next change. */
@@ -128,6 +143,9 @@ function takeOver(): void {
   if (saving) return;
   const fresh = storedForm();
   for (const name of Object.keys(fresh) as (keyof ProfileForm)[])
-    if (fresh[name] !== known[name] && name !== typed) show(name, fresh[name]);
+    if (fresh[name] !== known[name]) {
+      if (name !== typed) show(name, fresh[name]);
+      else theirs = fresh[name];
+    }
   known = fresh;
 }

@@ -5,7 +5,8 @@ const BETWEEN = { line: ' / ', text: '\n\n', list: '\n', tags: ', ' } as const;
 export type TextKind = keyof typeof BETWEEN;
 export type Texts<V> = { readonly [K in keyof V]?: TextKind };
 
-function both(kind: TextKind, mine: string, theirs: string): string {
+/** Both versions of a text that two have written at the same time. */
+export function both(kind: TextKind, mine: string, theirs: string): string {
   const between = BETWEEN[kind];
   if (kind === 'list' || kind === 'tags') {
     const entries = [mine, theirs].flatMap((text) => text.split(between.trim() || between));

@@ -102,14 +102,17 @@ export class RecordForm<R extends object, V extends object> {
     this.fill(id);
   }
 
-  /** Shows a record, or "" for a new one. False: there is none, or the user stays with what the form holds. */
-  async open(id: string): Promise<boolean> {
+  /**
+   * Shows a record, or "" for a new one, which may begin with values of its `start`. False: there is none, or the user
+   * stays with what the form holds.
+   */
+  async open(id: string, start?: Partial<V>): Promise<boolean> {
     if (id && !this.parts.find(id)) return false;
     if (this.isInUse && this.isChanged) {
       if (!(await askToDiscard())) return false;
       this.forget();
     }
-    this.fill(id);
+    this.fill(id, start);
     const first = this.parts.first?.();
     if (this.isDialog) this.dialog.open(first);
     else first?.focus();
@@ -184,15 +187,15 @@ export class RecordForm<R extends object, V extends object> {
   }
 
   /** Without a word of the form that was left: that has become a draft. */
-  private fill(id: string): void {
+  private fill(id: string, start?: Partial<V>): void {
     const { parts, autosave } = this;
-    if (!this.at) this.bind();
     autosave.flush();
     forgetWords(this.root);
     const record = (id && parts.find(id)) || undefined;
-    const seen = parts.show(record);
+    const seen = { ...parts.show(record), ...start };
     parts.write(seen);
-    const draft = findFormDraft(parts.id, id);
+    if (!this.at) this.bind();
+    const draft = start ? undefined : findFormDraft(parts.id, id);
     this.at = { id, record, filled: parts.read(), seen: { ...seen, ...draft?.seen } };
     if (draft) this.restore(draft.typed as Partial<V>);
     this.restored.hidden = !draft;

@@ -97,6 +97,7 @@ function insertExample(): void {
   const area = field('agent-system-prompt');
   const typed = area.value.trim();
   area.value = typed ? `${typed}\n\n${EXAMPLE}` : EXAMPLE;
+  typing.soon();
   showToast(typed ? '示例已追加到现有内容末尾' : '已插入参考示例，可按需修改后保存');
   area.focus();
 }

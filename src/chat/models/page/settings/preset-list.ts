@@ -48,7 +48,7 @@ function presetRow(preset: ModelPreset) {
       <p class="hint">${baseUrl} · ${model}</p>
     </div>
     <div>
-      ${button('编辑', () => form.edit(preset))}
+      ${button('编辑', () => void form.edit(preset))}
       ${button('测试', (event) => testInRow(event, (say) => testPreset(preset, say)))}
       ${quotaQuery(baseUrl, apiKey) ? button('额度', (event) => testInRow(event, (say) => queryQuota(preset, say))) : nothing}
       ${button('设为主模型', () => setAsMain(preset))}
