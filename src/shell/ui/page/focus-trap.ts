@@ -54,7 +54,7 @@ function closed(dialog: HTMLElement): void {
   if (!open.delete(dialog)) return;
   const { origin: left, following } = cameFrom.get(dialog)!;
   // A record that was deleted from the dialog took its button along.
-  const origin = left?.isConnected === false ? following.find(isVisible) : left;
+  const origin = left?.isConnected === false ? following.find(isVisible) : pastClosing(left);
   const canReturn = origin && isVisible(origin) && !origin.matches(':disabled');
   const below = topDialog();
   const focused = document.activeElement;
