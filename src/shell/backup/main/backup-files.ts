@@ -7,14 +7,19 @@ import { readJsonText } from '../../../base/files/main/json-file';
 import { isMacCompanion, isPathInside, isSafeFileName } from '../../../base/files/main/paths';
 import type { BackupFileInfo } from '../../bridge/shared/types';
 
-const MADE = /^backup-(\d{4}-\d\d-\d\d)(?:-safety-\d{6})?\.json$/;
-const DAILY = /^backup-\d{4}-\d\d-\d\d\.json$/;
-const SAFETY = /^backup-\d{4}-\d\d-\d\d-safety-\d{6}\.json$/;
+/** The day, and the kind unless it is a daily one. */
+const MADE = /^backup-(\d{4}-\d\d-\d\d)(?:-(own|safety)-\d{6})?\.json$/;
 /** Of each kind. */
 const KEPT = 14;
 
-/** daily: a later one replaces it on the same day. safety: from before all data were replaced. */
-export type BackupKind = 'daily' | 'safety';
+/** daily: a later one replaces it on the same day. own: made by the user. safety: from before all data were replaced. */
+export type BackupKind = 'daily' | 'own' | 'safety';
+
+/** null: it isn't ours. */
+function kindOf(name: string): BackupKind | null {
+  const made = MADE.exec(name);
+  return made && ((made[2] as BackupKind | undefined) ?? 'daily');
+}
 
 /** The folder of the backups. */
 export class BackupFiles {
@@ -70,7 +75,7 @@ export class BackupFiles {
     // No copy ever takes the place of another, also when both are made within one second.
     for (let time = this.now().getTime(); ; time += 1000) {
       const date = new Date(time);
-      const name = `backup-${localDateStr(date)}-safety-${fileStamp(date).slice(-6)}.json`;
+      const name = `backup-${localDateStr(date)}-${kind}-${fileStamp(date).slice(-6)}.json`;
       if (!existsSync(join(this.dir, name))) return name;
     }
   }
@@ -90,10 +95,10 @@ export class BackupFiles {
   }
 
   private makeRoom(name: string, held: ReadonlySet<string>): void {
-    for (const kind of [DAILY, SAFETY]) {
+    for (const kind of ['daily', 'own', 'safety']) {
       // What was just written stays, even when the clock was set back and it counts as the oldest.
-      const names = this.names().filter((other) => kind.test(other) && !held.has(other) && other !== name);
-      const room = kind.test(name) ? KEPT - 1 : KEPT;
+      const names = this.names().filter((other) => kindOf(other) === kind && !held.has(other) && other !== name);
+      const room = kindOf(name) === kind ? KEPT - 1 : KEPT;
       for (const old of names.slice(0, -room)) removeFileSync(join(this.dir, old));
     }
   }

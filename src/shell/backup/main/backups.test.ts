@@ -200,6 +200,18 @@ test("copies made within one second never take each other's place", async () => 
   expect(writtenIds()).toEqual([1, 0]);
 });
 
+test('what the user keeps stays as it was, whatever the day brings', async () => {
+  write(1);
+  const own = basename(await backups.save('own'));
+  write(2);
+  for (let day = 0; day < 15; day++) {
+    now = new Date(now.getTime() + 86_400_000);
+    await backups.save();
+  }
+  expect(contentOf(own)).toMatchObject({ diaries: [diary(1)] });
+  expect(files()).toHaveLength(15);
+});
+
 test('drafts that come and go leave no copies behind', async () => {
   for (let day = 1; day <= 3; day++) {
     start();

@@ -5,6 +5,7 @@ import type { BackupFileInfo } from '../../bridge/shared/types';
 import { emptyNote } from '../../settings/page/empty-note';
 import { keyNames } from '../../store/page/key-names';
 import { usesKeyFile } from '../../store/page/store';
+import { diskReason } from '../../store/shared/disk-reason';
 import { showConfirm } from '../../ui/page/dialogs';
 import { showToast } from '../../ui/page/toast';
 import { replaceData } from './replace-data';
@@ -16,14 +17,15 @@ const RESTORE = {
   pauseMs: 1000,
 } as const;
 
-/** The time of day in the name of a copy that was kept before the data were replaced. */
-const SAFETY_TIME = /-safety-(\d\d)(\d\d)\d\d\.json$/;
+/** The kind and the time of day in the name of a copy that no other replaces. */
+const KIND_AND_TIME = /-(own|safety)-(\d\d)(\d\d)\d\d\.json$/;
 
 function row({ name, date, sizeStr, lost }: BackupFileInfo): TemplateResult {
-  const [, hours, minutes] = SAFETY_TIME.exec(name) ?? [];
+  const [, kind, hours, minutes] = KIND_AND_TIME.exec(name) ?? [];
+  const [tag, title] = kind === 'own' ? ['手动备份', '你自己留下的'] : ['安全副本', '数据被替换之前自动留下的'];
   return html`<div class="list-row backup-row">
     <span class="backup-day">${date}</span>
-    ${hours ? html`<span class="tag gold" title="数据被替换之前自动留下的">${hours}:${minutes} 安全副本</span>` : null}
+    ${hours ? html`<span class="tag gold" title=${title}>${hours}:${minutes} ${tag}</span>` : null}
     <span class="hint backup-size">${sizeStr}</span>
     ${lost.length > 0 ? recovery(name, lost) : null}
     <button class="btn btn-sm" type="button" @click=${() => restoreFromBackup(name)}>恢复</button>
@@ -62,12 +64,12 @@ export async function renderBackupList(): Promise<void> {
 export async function manualBackup(): Promise<void> {
   if (!bridge) return showToast('仅桌面端可用', 'warning');
   try {
-    await bridge.ipc.invoke('save-backup-file');
+    await bridge.ipc.invoke('save-backup-file', 'own');
     showToast('备份成功', 'success');
     void renderBackupList();
   } catch (error) {
     console.error('手动备份失败:', error);
-    showToast('备份失败', 'error');
+    showToast(`备份失败：${diskReason(error)}`, 'error');
   }
 }
 
@@ -92,10 +94,16 @@ async function restoreFromBackup(name: string): Promise<void> {
   await replaceData({ ...RESTORE, replace: (ipc, copy) => ipc.invoke('restore-backup-file', name, 'all', copy) });
 }
 
+let isFailureTold = false;
+
+/** One that fails is told, and those after it aren't until one has succeeded. */
 export async function automaticBackup(): Promise<void> {
   try {
     await bridge?.ipc.invoke('save-backup-file');
+    isFailureTold = false;
   } catch (error) {
     console.warn('自动备份失败:', error);
+    if (!isFailureTold) showToast(`今天的自动备份没能完成：${diskReason(error)}`, 'error', 10_000);
+    isFailureTold = true;
   }
 }

@@ -132,7 +132,7 @@ export interface InvokeChannels {
   'store-load': (key: string, extra?: { dirPath: string }) => unknown; // null: no value; undefined: its file cannot be read; key "__list-files__" with dirPath: FileEntry[]
   'store-load-all': () => LoadedData & { usesKeyFile: boolean }; // usesKeyFile: the system offers no protected storage
   // shell/backup. Where data are replaced, `copy` names the backup made right before (else one is made), and null is success.
-  'save-backup-file': (kind?: 'safety') => { ok: true; path: string; name: string }; // rejects: file error
+  'save-backup-file': (kind?: 'own' | 'safety') => { ok: true; path: string; name: string }; // rejects: file error
   'list-backup-files': () => BackupFileInfo[]; // newest first
   'read-backup-file': (name: string) => { unreadable: string[] } | null; // keys of which something can't be decrypted here; null: damaged; rejects: "非法的备份文件名", "非法的备份文件路径", "File not found", file error
   'restore-backup-file': (name: string, part: 'all' | 'lost', copy?: string) => Refusal | null; // lost: what this backup is kept for
