@@ -10,6 +10,8 @@ interface Answer {
   status?: number;
   location?: string;
   body?: string | Buffer;
+  /** The body begins, and nothing more comes. */
+  stalls?: true;
 }
 
 /** An update server on this machine, with keys of its own. */
@@ -33,8 +35,15 @@ export const sha512 = (content: string | Buffer): string => createHash('sha512')
 export async function startUpdateServer(): Promise<UpdateServer> {
   const answers = new Map<string, Answer>();
   const server = createServer({ cert: certificate, key }, ({ url = '' }, response) => {
-    const { status = 200, location, body = '' } = answers.get(url) ?? { status: 404, body: '<h1>没有这个页面</h1>' };
-    response.writeHead(status, location ? { location } : {}).end(body);
+    const {
+      status = 200,
+      location,
+      body = '',
+      stalls,
+    } = answers.get(url) ?? { status: 404, body: '<h1>没有这个页面</h1>' };
+    response.writeHead(status, location ? { location } : {});
+    if (stalls) response.write(body);
+    else response.end(body);
   });
   const origin = `https://localhost:${await listen(server)}`;
   const pairs = [generateKeyPairSync('ed25519'), generateKeyPairSync('ed25519')] as const;

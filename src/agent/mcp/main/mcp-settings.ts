@@ -87,7 +87,7 @@ export class McpSettings {
 
   /** A server that the user adds passes the same checks as one that the model adds. */
   async add({ name, ...settings }: McpServerInput): Promise<{ message: string }> {
-    const args = { action: 'add', server_name: name, ...settings };
+    const args = { action: 'add', server_name: nameOf(name), ...settings };
     const context = { mcpManager: new McpManager(this.context) } as ToolContext;
     const { success, message, error } = await new MCPManageTool().call(args, context);
     if (!success) throw new Error(error ?? '');
@@ -139,7 +139,7 @@ function withWayOn(name: string, error: unknown): unknown {
 
 function nameOf(wanted: unknown): string {
   const name = trimmed(wanted);
-  if (!name) throw new Error('缺少服务器名');
+  if (!name) throw new Error('请先给服务器起个名称');
   return name;
 }
 

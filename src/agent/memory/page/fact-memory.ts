@@ -108,7 +108,7 @@ async function runFactMemoryScan(): Promise<void> {
     const answer = await bridge!.ipc.invoke('memory-deep-memory-scan');
     if (!answer.ok) showToast(`扫描失败：${answer.error || UNKNOWN}`, 'error');
     else if (answer.skipped)
-      showToast(`已跳过：${answer.reason === 'throttled' ? '扫描太频繁' : answer.reason}`, 'success');
+      showToast(`已跳过：${answer.reason === 'throttled' ? '扫描太频繁' : '上一次扫描还没结束'}`, 'success');
     else showToast(`扫描完成，新增 ${answer.inserted} 条事实`, 'success');
     if (answer.ok && answer.usage?.total) book(answer.model ?? '', answer.usage);
   } catch (error) {

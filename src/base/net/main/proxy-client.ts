@@ -28,7 +28,8 @@ export function wrapFetch(fetchImpl: AgentFetch, settings: ProxySettings): typeo
   };
 }
 
-async function resolveAgentFor(address: string, settings: ProxySettings): Promise<Agent | undefined> {
+/** undefined: a direct connection. */
+export async function resolveAgentFor(address: string, settings: ProxySettings): Promise<Agent | undefined> {
   const { hostname, protocol } = new URL(address);
   if (isLoopbackHost(hostname)) return undefined;
   const isSecure = protocol === 'https:';

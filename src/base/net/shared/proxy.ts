@@ -22,7 +22,7 @@ type ProxyAddress =
 
 const PORT_RANGE = '端口必须在 1-65535 之间';
 
-/** Reads a proxy address as people type it: [http[s]://][user:password@]host[:port][/path]. */
+/** Reads a proxy address as people type it: [http[s]://][user:password@]host[:port][/path]. A port alone means this computer. */
 export function normalizeProxyAddress(value: unknown): ProxyAddress {
   const text = plainAddress(String(value ?? '')).trim();
   if (!text) return { valid: false, error: '代理地址不能为空' };
@@ -31,7 +31,8 @@ export function normalizeProxyAddress(value: unknown): ProxyAddress {
   const host = text
     .slice(prefix.length)
     .replace(/[/?#].*$/s, '')
-    .trim();
+    .trim()
+    .replace(/^(\d+)$/, '127.0.0.1:$1');
   const error = host ? addressError(host) : '代理地址缺少主机';
   return error ? { valid: false, error } : { valid: true, scheme, host, proxyUrl: `${scheme}://${host}` };
 }

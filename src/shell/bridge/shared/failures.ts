@@ -1,7 +1,8 @@
 import { errorMessage } from '../../../base/data/shared/objects';
+import { inWords } from '../../../base/net/shared/connection-words';
 
 /** What a channel with `ok` answers after an error, and what a page takes for the answer when none came. */
-export const notOk = (error: unknown) => ({ ok: false as const, error: errorMessage(error) });
+export const notOk = (error: unknown) => ({ ok: false as const, error: inWords(errorMessage(error)) });
 
 /** The same for a channel with `success`. */
-export const notDone = (error: unknown) => ({ success: false as const, error: errorMessage(error) });
+export const notDone = (error: unknown) => ({ success: false as const, error: inWords(errorMessage(error)) });

@@ -1,12 +1,14 @@
+import type { Agent } from 'node:http';
 import { errorMessage, isRecord, recordOf } from '../../../base/data/shared/objects';
 import { trimmed } from '../../../base/data/shared/text';
 import { requireEpoch } from '../../../base/files/main/epoch';
 import { nodeFetch } from '../../../base/net/main/node-fetch';
-import { clearCache, wrapFetch } from '../../../base/net/main/proxy-client';
+import { clearCache, type ProxySettings, resolveAgentFor, wrapFetch } from '../../../base/net/main/proxy-client';
 import { buildProxyRules, normalizeProxyAddress, proxyLogin } from '../../../base/net/shared/proxy';
 import type { HostSession } from '../../host/main/host';
 import type { MainContext } from '../../start/main/context';
 import type { StoreFiles } from '../../store/main/store-files';
+import { isSame } from '../../store/shared/changes';
 import type { ProxyConfig } from '../../store/shared/records';
 
 type ProxyOptions = Parameters<HostSession['setProxy']>[0];
@@ -52,12 +54,18 @@ function fullConfig(value: unknown, usualMode = 'system'): Required<ProxyConfig>
 /** Where it isn't in use, nobody is told of a wrong address, and it isn't kept. */
 const usable = (address: string): string => (normalizeProxyAddress(address).valid ? address : '');
 
+const settingsOf = ({ host, store }: Pick<MainContext, 'host' | 'store'>): ProxySettings => ({
+  getConfig: () => readProxyConfig(store),
+  resolveProxy: (address) => host.session.resolveProxy(address),
+});
+
+/** The way through the user's proxy, for requests that aren't made by `fetch`; undefined: a direct one. */
+export const agentFor = (context: Pick<MainContext, 'host' | 'store'>, address: URL): Promise<Agent | undefined> =>
+  resolveAgentFor(address.href, settingsOf(context)).catch(() => undefined);
+
 /** `fetch` through the user's proxy, as the pages have it, for what the main process asks of models and servers. */
-export function proxiedFetch({ host, store }: Pick<MainContext, 'host' | 'store'>): typeof fetch {
-  const proxied = wrapFetch(nodeFetch, {
-    getConfig: () => readProxyConfig(store),
-    resolveProxy: (address) => host.session.resolveProxy(address),
-  });
+export function proxiedFetch(context: Pick<MainContext, 'host' | 'store'>): typeof fetch {
+  const proxied = wrapFetch(nodeFetch, settingsOf(context));
   return async (...request) => {
     requireEpoch();
     return proxied(...request);
@@ -66,13 +74,22 @@ export function proxiedFetch({ host, store }: Pick<MainContext, 'host' | 'store'
 
 /** Applies the stored proxy to the pages' network, and takes new settings from them. */
 export function registerProxy({ host, bridge, store, log }: MainContext): void {
-  let current = readProxyConfig(store);
+  let current: Partial<ProxyConfig> | null = null;
   host.session.onProxyLogin((proxy) => proxyLogin(current, proxy));
-  const options = proxyOptions(current);
-  host.session.setProxy(options).then(
-    () => log.info('[proxy] 应用网络代理:', options),
-    (error) => log.warn('[proxy] 应用网络代理失败:', error),
-  );
+  const applyStored = (): void => {
+    current = readProxyConfig(store);
+    const options = proxyOptions(current);
+    clearCache();
+    host.session.setProxy(options).then(
+      () => log.info('[proxy] 应用网络代理:', options),
+      (error) => log.warn('[proxy] 应用网络代理失败:', error),
+    );
+  };
+  applyStored();
+  // An import, a restore or clearing brings another one.
+  store.updates.add(({ values }) => {
+    if (values.some(({ key }) => key === 'proxyConfig') && !isSame(readProxyConfig(store), current)) applyStored();
+  });
 
   bridge.handle('proxy-set', async (wanted) => {
     const asked = fullConfig(wanted, '');

@@ -44,10 +44,12 @@ export function initAbout(): void {
   });
 
   onClick('about-feedback-copy', async () => {
-    if (await copyText(feedbackTemplate())) showToast('模板已复制，去反馈页粘贴发送即可');
+    if (await copyText(feedbackTemplate()))
+      showToast(FEEDBACK_ADDRESS ? '模板已复制，去反馈页粘贴发送即可' : '模板已复制');
     else showToast('复制失败，请选中模板文字手动复制', 'error');
   });
   const report = byId('about-feedback-btn');
   if (report && !FEEDBACK_ADDRESS) report.parentElement!.hidden = true;
+  byId('about-terms-feedback')!.hidden = !FEEDBACK_ADDRESS;
   report?.addEventListener('click', () => bridge?.ipc.send('open-external', FEEDBACK_ADDRESS));
 }

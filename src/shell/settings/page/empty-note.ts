@@ -1,4 +1,5 @@
 import { html } from 'lit-html';
+import { inWords } from '../../../base/net/shared/connection-words';
 
 /** Stands in the place of a list: it is empty, is still to come, or can't be had. */
-export const emptyNote = (text: string) => html`<p class="hint settings-empty">${text}</p>`;
+export const emptyNote = (text: string) => html`<p class="hint settings-empty">${inWords(text)}</p>`;

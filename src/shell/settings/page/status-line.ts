@@ -1,4 +1,5 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
+import { inWords } from '../../../base/net/shared/connection-words';
 import { whileBusy } from '../../ui/page/busy';
 
 type StatusState = 'loading' | 'success' | 'warning' | 'error' | '';
@@ -8,7 +9,7 @@ export type Say = (state: StatusState, text: string) => void;
 export function setStatus(line: Element | null, state: StatusState, text: string): void {
   if (!line) return;
   line.className = `status-line ${state}`.trim();
-  line.textContent = text;
+  line.textContent = inWords(text);
 }
 
 /** A button that finds something out, and the line that tells it. */

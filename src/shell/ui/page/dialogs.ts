@@ -1,5 +1,6 @@
 import { byId } from '../../../base/dom/page/elements';
 import { endsTyping } from '../../../base/dom/page/keys';
+import { inWords } from '../../../base/net/shared/connection-words';
 import { publish } from '../../modules/page/modules';
 import { askBeforeLoss, type CloseReason, Dialog, dismiss, forget, holdsText, panelOf } from './dialog';
 import { Motion } from './motion/motion';
@@ -121,7 +122,7 @@ export function showConfirmWith(option: string, message: string, title: string):
 
 export function showAlert(message: string, title = ''): Promise<void> {
   return ask(() => {
-    fillConfirm(message, title, false);
+    fillConfirm(inWords(message), title, false);
     return askConfirm(() => {}, undefined);
   });
 }

@@ -1,3 +1,4 @@
+import { inWords } from '../../../base/net/shared/connection-words';
 import { publish } from '../../modules/page/modules';
 import type { ToastType } from './api';
 import { Motion } from './motion/motion';
@@ -6,7 +7,7 @@ import { Motion } from './motion/motion';
 export function showToast(message: string, type: ToastType | number = 'success', duration?: number): void {
   const kind = typeof type === 'number' ? 'info' : type || 'success';
   const wanted = typeof duration === 'number' && duration > 0 ? duration : type;
-  Motion.toast(kind, message, typeof wanted === 'number' && wanted > 0 ? wanted / 1000 : undefined);
+  Motion.toast(kind, inWords(message), typeof wanted === 'number' && wanted > 0 ? wanted / 1000 : undefined);
 }
 
 publish('showToast', showToast);

@@ -1,4 +1,6 @@
 import { text } from 'node:stream/consumers';
+import { errorMessage } from '../../../base/data/shared/objects';
+import { inWords } from '../../../base/net/shared/connection-words';
 import {
   compareUpdateVersion,
   isUpdateVersion,
@@ -6,7 +8,7 @@ import {
   type SignedManifest,
   type UpdateManifest,
 } from './manifest';
-import { failingAs, requestUpdate } from './request';
+import { failingAs, requestUpdate, UpdateFailure, type UpdateLine, UpdateUnreachable } from './request';
 import type { UpdateSettings } from './settings';
 import { type Verdict, verifyLatestJson, verifyLatestMacJson } from './update-sign';
 
@@ -14,14 +16,17 @@ type Verify<Manifest> = (publicKey: string, manifest: Manifest, signature: unkno
 
 /** The manifest under an address of the update server, once its signature is proven. */
 async function fetchManifest<Manifest extends SignedManifest>(
-  settings: UpdateSettings,
+  settings: UpdateLine,
   path: string,
   verify: Verify<Manifest>,
 ): Promise<Manifest & { version: string }> {
   const address = new URL(path, settings.server);
   const body = await requestUpdate(address, settings, '检查更新超时（60 秒无数据）')
     .then(text)
-    .catch(failingAs('网络错误'));
+    .catch((error) => {
+      if (error instanceof UpdateFailure) throw error;
+      throw new UpdateUnreachable(`网络错误: ${inWords(errorMessage(error))}`);
+    });
   try {
     const manifest = JSON.parse(body) as Manifest;
     if (!isUpdateVersion(manifest.version)) throw new Error('远端版本号格式非法');
@@ -51,9 +56,9 @@ function checkSignature<Manifest extends SignedManifest>(
   throw new Error('更新信息签名校验失败，已拒绝');
 }
 
-export const fetchWindowsManifest = (settings: UpdateSettings) =>
+export const fetchWindowsManifest = (settings: UpdateLine) =>
   fetchManifest<UpdateManifest>(settings, 'latest.json', verifyLatestJson);
-export const fetchMacManifest = (settings: UpdateSettings) =>
+export const fetchMacManifest = (settings: UpdateLine) =>
   fetchManifest<MacUpdateManifest>(settings, 'mac/latest-mac.json', verifyLatestMacJson);
 
 /** A running version of any other form is never newer than a published one that differs from it. */

@@ -3,8 +3,7 @@ import { mkdtempSync } from 'node:fs';
 import { open, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { CheckedPackage } from './manifest';
-import { failingAs, isTrusted, requestUpdate, UpdateFailure } from './request';
-import type { UpdateSettings } from './settings';
+import { failingAs, isTrusted, requestUpdate, UpdateFailure, type UpdateLine } from './request';
 
 export interface Progress {
   /** Whole percent; 0 while the total is not known. */
@@ -14,7 +13,7 @@ export interface Progress {
 }
 
 export interface Download {
-  settings: UpdateSettings;
+  settings: UpdateLine;
   file: CheckedPackage;
   /** Begins the name of a new folder of its own. */
   folder: string;

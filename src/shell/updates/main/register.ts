@@ -1,6 +1,7 @@
 import { errorMessage } from '../../../base/data/shared/objects';
+import { agentFor } from '../../settings/main/proxy';
 import type { MainContext } from '../../start/main/context';
-import { UpdateFailure } from './request';
+import { UpdateFailure, UpdateUnreachable } from './request';
 import { Updater } from './updater';
 
 const FIRST_CHECK_MS = 5000;
@@ -9,18 +10,21 @@ const FIRST_CHECK_MS = 5000;
 export function registerUpdates(context: MainContext): void {
   const { host, bridge, life, log } = context;
   const { updates } = host.app;
-  const updater = updates && new Updater(context, updates);
+  const updater = updates && new Updater(context, { ...updates, agentFor: (address) => agentFor(context, address) });
 
-  const run = (act: (updater: Updater) => void | Promise<void>) => async (): Promise<void> => {
-    try {
-      if (!updater) throw new UpdateFailure('开发模式下不支持自动更新');
-      await act(updater);
-    } catch (error) {
-      const message = errorMessage(error);
-      log.warn('[Update] 更新未完成:', message);
-      bridge.send(life.mainWindow, 'update-error', { message });
-    }
-  };
+  /** `isAsked`: else whoever is offline isn't told so. */
+  const run =
+    (act: (updater: Updater) => void | Promise<void>, isAsked = true) =>
+    async (): Promise<void> => {
+      try {
+        if (!updater) throw new UpdateFailure('开发模式下不支持自动更新');
+        await act(updater);
+      } catch (error) {
+        const message = errorMessage(error);
+        log.warn('[Update] 更新未完成:', message);
+        if (isAsked || !(error instanceof UpdateUnreachable)) bridge.send(life.mainWindow, 'update-error', { message });
+      }
+    };
   life.checkForUpdates = run((updater) => updater.check());
   bridge.listen('check-for-updates', life.checkForUpdates);
   bridge.listen(
@@ -35,14 +39,15 @@ export function registerUpdates(context: MainContext): void {
     'open-mac-download-page',
     run((updater) => updater.openMacDownloadPage()),
   );
-  if (updates) checkAfterStart(context, updates.firstCheckMs ?? FIRST_CHECK_MS);
+  const look = run((updater) => updater.check(), false);
+  if (updates) checkAfterStart(context, look, updates.firstCheckMs ?? FIRST_CHECK_MS);
 }
 
 /** Waits for the page, which would miss the news before it has loaded. */
-function checkAfterStart({ life }: MainContext, delay: number): void {
+function checkAfterStart({ life }: MainContext, check: () => void, delay: number): void {
   const stop = life.mainWindow?.on('finish-load', () => {
     stop?.();
-    const timer = setTimeout(() => life.checkForUpdates(), delay);
+    const timer = setTimeout(check, delay);
     life.onQuit.push(() => clearTimeout(timer));
   });
 }

@@ -1,5 +1,6 @@
-import type { IncomingMessage } from 'node:http';
+import type { Agent, IncomingMessage } from 'node:http';
 import { errorMessage } from '../../../base/data/shared/objects';
+import { inWords } from '../../../base/net/shared/connection-words';
 import type { UpdateSettings } from './settings';
 
 const UPDATE_MAX_REDIRECTS = 5;
@@ -9,22 +10,41 @@ const UPDATE_SOCKET_IDLE_MS = 60_000;
 /** A failure with the words in which the user hears of it. */
 export class UpdateFailure extends Error {}
 
+/** The update server can't be reached, which is nothing new to whoever is offline. */
+export class UpdateUnreachable extends UpdateFailure {}
+
 /** Tells a failure in the user's words; one that has them already keeps them. */
 export function failingAs(what: string): (error: unknown) => never {
   return (error) => {
-    throw error instanceof UpdateFailure ? error : new UpdateFailure(`${what}: ${errorMessage(error)}`);
+    throw error instanceof UpdateFailure ? error : new UpdateFailure(`${what}: ${inWords(errorMessage(error))}`);
   };
 }
 
 export const isTrusted = ({ protocol, host }: URL, { hosts }: UpdateSettings): boolean =>
   protocol === 'https:' && hosts.includes(host);
 
-async function request(address: URL, { certificate }: UpdateSettings, whenIdle: string): Promise<IncomingMessage> {
+/** The settings, and the way through the user's proxy. */
+export interface UpdateLine extends UpdateSettings {
+  agentFor?(address: URL): Promise<Agent | undefined>;
+  idleMs?: number;
+}
+
+async function request(address: URL, line: UpdateLine, whenIdle: string): Promise<IncomingMessage> {
+  const { certificate: ca, idleMs: timeout = UPDATE_SOCKET_IDLE_MS } = line;
+  const agent = await line.agentFor?.(address);
   // The start of the application does not wait for it.
   const { get } = await import('node:https');
   return new Promise((resolve, reject) => {
-    const sent = get(address, { ca: certificate, timeout: UPDATE_SOCKET_IDLE_MS }, resolve);
-    sent.on('timeout', () => sent.destroy(new Error(whenIdle)));
+    let answer: IncomingMessage | undefined;
+    const sent = get(address, { ca, timeout, agent }, (begun) => {
+      answer = begun;
+      resolve(begun);
+    });
+    sent.on('timeout', () => {
+      // Whoever reads the body hears why it ends.
+      answer?.destroy(new UpdateFailure(whenIdle));
+      sent.destroy(new Error(whenIdle));
+    });
     sent.on('error', reject);
   });
 }
@@ -37,7 +57,7 @@ function redirectTarget(location: string, from: URL, settings: UpdateSettings): 
 }
 
 /** The last answer behind an address. Redirects never leave the trusted hosts. */
-export async function requestUpdate(start: URL, settings: UpdateSettings, whenIdle: string): Promise<IncomingMessage> {
+export async function requestUpdate(start: URL, settings: UpdateLine, whenIdle: string): Promise<IncomingMessage> {
   let address = start;
   let answer = await request(address, settings, whenIdle);
   for (let left = UPDATE_MAX_REDIRECTS; [301, 302, 303, 307, 308].includes(answer.statusCode ?? 0); left--) {

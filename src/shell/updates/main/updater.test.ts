@@ -1,10 +1,15 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { createServer } from 'node:http';
+import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
+import { HttpsProxyAgent } from 'https-proxy-agent';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { listen } from '../../../../e2e/servers/listen';
 import { sha512, startUpdateServer, type UpdateServer } from '../../../../e2e/servers/updates';
 import { Lifecycle, type MainContext } from '../../start/main/context';
 import type { UpdateManifest } from './manifest';
+import type { UpdateLine } from './request';
 import { signLatestJson, signLatestMacJson } from './update-sign';
 import { type Machine, Updater } from './updater';
 
@@ -16,7 +21,7 @@ beforeEach(() => server.answers.clear());
 afterAll(() => server.close());
 
 /** An updater of version 0.2.10 on a machine of its own, and what it tells the page. */
-function installed(machine: Machine = { isMac: false, arch: 'x64' }) {
+function installed(machine: Machine = { isMac: false, arch: 'x64' }, line: Partial<UpdateLine> = {}) {
   const temp = mkdtempSync(join(tmpdir(), 'lorwen-updater-'));
   const events: unknown[][] = [];
   const opened: string[] = [];
@@ -36,7 +41,7 @@ function installed(machine: Machine = { isMac: false, arch: 'x64' }) {
     log: { info: vi.fn(), warn: vi.fn(), error: vi.fn() },
   } as unknown as MainContext;
   const { life } = context;
-  return { updater: new Updater(context, server.settings, machine), events, opened, temp, quit, life };
+  return { updater: new Updater(context, { ...server.settings, ...line }, machine), events, opened, temp, quit, life };
 }
 
 const first = (manifest: UpdateManifest): string => signLatestJson(server.privateKeys[0], manifest);
@@ -112,6 +117,40 @@ test('an installer is taken only as it was signed, and a refused one leaves noth
     ['update-downloaded', { version: '0.3.0' }],
   ]);
   expect(readFileSync(join(temp, readdirSync(temp)[0]!, 'LorwenSetup.exe'), 'utf8')).toBe('installer');
+});
+
+test('a download that is gone is fetched again, and one that stalls says so', async () => {
+  const { updater, events, temp } = installed({ isMac: false, arch: 'x64' }, { idleMs: 100 });
+  server.publish('0.3.0', 'installer');
+  await updater.check();
+  await updater.download();
+  rmSync(join(temp, readdirSync(temp)[0]!), { recursive: true });
+  server.answers.set('/files/setup.exe', { body: 'inst', stalls: true });
+  await expect(updater.download()).rejects.toThrow('更新下载超时（60 秒无数据）');
+  server.answers.set('/files/setup.exe', { body: 'installer' });
+  await updater.download();
+  expect(events.at(-1)).toEqual(['update-downloaded', { version: '0.3.0' }]);
+  expect(readdirSync(temp)).toHaveLength(1);
+});
+
+test("updates come through the user's proxy", async () => {
+  const asked: string[] = [];
+  const proxy = createServer().on('connect', ({ url }, socket) => {
+    asked.push(url!);
+    const { hostname, port } = new URL(`http://${url}`);
+    const server = connect(Number(port), hostname, () => {
+      socket.write('HTTP/1.1 200 OK\r\n\r\n');
+      server.pipe(socket).pipe(server);
+    });
+  });
+  const agent = new HttpsProxyAgent(`http://127.0.0.1:${await listen(proxy)}`);
+  const { updater, events } = installed({ isMac: false, arch: 'x64' }, { agentFor: async () => agent });
+  server.publish('0.3.0', 'installer');
+  await updater.check();
+  await updater.download();
+  expect(events.at(-1)).toEqual(['update-downloaded', { version: '0.3.0' }]);
+  expect(asked).toEqual([new URL(server.origin).host, new URL(server.origin).host]);
+  proxy.close();
 });
 
 test.runIf(process.platform !== 'win32')(

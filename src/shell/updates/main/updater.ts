@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
@@ -16,8 +17,7 @@ import {
   type MacUpdateManifest,
   type SignedManifest,
 } from './manifest';
-import { UpdateFailure } from './request';
-import type { UpdateSettings } from './settings';
+import { UpdateFailure, type UpdateLine } from './request';
 
 const MAC_IMAGE_NAME = /^Lorwen-\d{1,3}(\.\d{1,3}){2}-(arm64|x64)\.dmg$/;
 /** The installer shows itself before the application goes. */
@@ -58,7 +58,7 @@ export class Updater {
 
   constructor(
     private readonly context: MainContext,
-    private readonly settings: UpdateSettings,
+    private readonly settings: UpdateLine,
     private readonly machine = THIS_MACHINE,
   ) {}
 
@@ -148,8 +148,11 @@ export class Updater {
   }
 
   /** One download at a time; a failed one can be tried again. */
-  private fetch(offer: Offer): Promise<string> {
+  private async fetch(offer: Offer): Promise<string> {
     const { file, name } = offer;
+    // Whoever tidies up the folder for temporary files takes a finished download along.
+    const path = await offer.download?.catch(() => null);
+    if (path && !existsSync(path)) offer.download = undefined;
     if (!file) throw new UpdateFailure('更新信息缺少完整性校验字段，请到官方渠道手动下载安装');
     const { isMac } = this.machine;
     offer.download ??= downloadPackage({

@@ -15,7 +15,13 @@ export function createTray(context: MainContext): void {
     { label: window()?.isVisible() ? '隐藏窗口' : '显示窗口', click: toggleWindow },
     ...life.trayEntries.map((entry) => entry()),
     { separator: true },
-    { label: '刷新页面', click: () => window()?.reload() },
+    {
+      label: '刷新页面',
+      click: () => {
+        window()?.reload();
+        showMainWindow(context);
+      },
+    },
     {
       label: '打开设置',
       click: () => {

@@ -113,7 +113,9 @@ test('the tray menu follows the window and reaches everything while it is hidden
   desktop.visible = false;
   for (const label of ['显示窗口', '刷新页面', '打开设置', '检查更新', '打开数据目录', '退出应用'])
     desktop.choose(label);
-  expect(desktop.calls.join('|')).toBe('show |focus |reload |open-settings|show |focus |check|open /data|quit');
+  expect(desktop.calls.join('|')).toBe(
+    'show |focus |reload |show |focus |open-settings|show |focus |check|open /data|quit',
+  );
 });
 
 test('a second start brings the window forward, on top of all until it gets the focus', () => {

@@ -17,6 +17,8 @@ interface Track {
 type Borrow = { by: 'focus'; wasPlaying: boolean; touched: boolean } | { by: 'rain' };
 
 const RAIN = '听雨';
+/** The user has paused the music: it stays so until the application is started again. */
+const PAUSED = 'bgmPaused';
 /** Borrowed sounds stay in the background, at this part of the user's volume. */
 const BORROWED_VOLUME = 0.5;
 
@@ -86,6 +88,7 @@ function touch(): void {
 
 function play(): void {
   touch();
+  sessionStorage.removeItem(PAUSED);
   if (!audio.hasAttribute('src')) load(settings.currentIndex);
   if (!audio.hasAttribute('src')) return;
   audio.volume = settings.volume;
@@ -94,6 +97,7 @@ function play(): void {
 
 function pause(): void {
   touch();
+  sessionStorage.setItem(PAUSED, '1');
   audio.pause();
 }
 
@@ -193,7 +197,7 @@ async function init(): Promise<void> {
   address = (await bridge?.ipc.invoke('bgm-address')) ?? '';
   await listTracks();
   load(settings.currentIndex);
-  if (settings.autoPlay && tracks.length > 0) play();
+  if (settings.autoPlay && tracks.length > 0 && !sessionStorage.getItem(PAUSED)) play();
   const title = tracks[loaded]?.title ?? '无';
   console.info('[BGM] 初始化 | autoPlay:', settings.autoPlay, '| 曲目数:', tracks.length, '| 当前:', title);
 }
