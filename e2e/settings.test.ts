@@ -108,3 +108,33 @@ test('the search lands on a setting, a city is chosen, and a failed copy is told
   expect(errors).toEqual([]);
   await remove();
 });
+
+test('the search finds what is hidden until it is needed, and lands where it can be seen', async () => {
+  const { page, remove } = await startApp();
+  await page.evaluate(() => window.Router?.navigateTo('settings', 'general'));
+  const isInView = (selector: string) =>
+    page.locator(selector).evaluate((element) => {
+      const { top, bottom, height } = element.getBoundingClientRect();
+      return height > 0 && bottom > 60 && top < innerHeight - 20;
+    });
+  for (const [words, target] of [
+    ['qweather', '#qweather-api-key'],
+    ['高德地图', '#settings-mcp-presets'],
+    ['敏感条目', '#security-advanced .card-title:has-text("敏感数据保护")'],
+    ['识图', '.card-title:has-text("Vision 识图模型")'],
+  ] as const) {
+    await page.fill('#settings-search-input', words);
+    await page.press('#settings-search-input', 'Enter');
+    await expect.poll(() => isInView(target), { message: words }).toBe(true);
+  }
+  await page.evaluate(() => window.Router?.navigateTo('calendar'));
+  await page.waitForFunction(() => !window.Motion?.isBusy);
+  await page.keyboard.press('Control+f');
+  await page.locator('.month-picker-popup').waitFor();
+  await page.keyboard.press('Escape');
+  await page.evaluate(() => window.Router?.navigateTo('memo', 'task'));
+  await page.waitForFunction(() => !window.Motion?.isBusy);
+  await page.keyboard.press('Control+f');
+  await page.locator('#search-modal.show').waitFor();
+  await remove();
+});

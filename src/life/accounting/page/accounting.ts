@@ -2,7 +2,7 @@ import { byId } from '../../../base/dom/page/elements';
 import { Store } from '../../../shell/store/page/store';
 import type { Month } from '../../../shell/store/shared/records';
 import { onNewDay } from '../../../shell/ui/page/new-day';
-import { focusLater } from '../../../shell/ui/page/outside';
+import { focusLater, focusShown } from '../../../shell/ui/page/outside';
 import { registerPage } from '../../../shell/ui/page/pages';
 import { Router, redirect } from '../../../shell/ui/page/router';
 import { bindBudget } from './budget';
@@ -57,6 +57,6 @@ export function registerFinancePage(): void {
       Router.navigateTo('finance', 'monthly');
       focusLater(() => byId('txn-amount'));
     },
-    search: () => focusLater(() => byId('filter-category'), 0),
+    search: () => focusShown('filter-category'),
   });
 }

@@ -1,3 +1,4 @@
+import { byId } from '../../../base/dom/page/elements';
 import { publish } from '../../../shell/modules/page/modules';
 import { registerPage } from '../../../shell/ui/page/pages';
 import { MOOD_QUOTES, randomQuote } from '../shared/quotes';
@@ -28,5 +29,6 @@ export function registerCalendarPage(): void {
     enter: showCalendar,
     leave: closeDayDetail,
     newRecord: () => openTaskQuickModal(shownDay()),
+    search: () => byId('current-month')?.click(),
   });
 }

@@ -1,6 +1,5 @@
-import { byId } from '../../../base/dom/page/elements';
 import { publish } from '../../../shell/modules/page/modules';
-import { focusLater } from '../../../shell/ui/page/outside';
+import { focusShown } from '../../../shell/ui/page/outside';
 import { registerPage } from '../../../shell/ui/page/pages';
 import { renderKnowledgeBoard, startBoard } from './board';
 import { openCardEditor, startCardEditor } from './card-editor';
@@ -38,6 +37,6 @@ export function registerKnowledgePage(): void {
       renderKnowledgeBoard();
     },
     newRecord: () => openCardEditor('', openCardView),
-    search: () => focusLater(() => byId('knowledge-search'), 0),
+    search: () => focusShown('knowledge-search'),
   });
 }

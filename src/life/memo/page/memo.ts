@@ -1,6 +1,6 @@
 import { byId, onClick, setPressed } from '../../../base/dom/page/elements';
 import { Store } from '../../../shell/store/page/store';
-import { dismissAll, focusLater } from '../../../shell/ui/page/outside';
+import { dismissAll, focusLater, focusShown } from '../../../shell/ui/page/outside';
 import { registerPage } from '../../../shell/ui/page/pages';
 import { Router, redirect } from '../../../shell/ui/page/router';
 import { handleAiDiaryDraft, refreshAiDraftBtn } from './ai-draft';
@@ -70,7 +70,7 @@ export function registerMemoPage(): void {
     start,
     enter,
     newRecord,
-    search: () => focusLater(() => byId('diary-search'), 0),
+    search: () => focusShown('diary-search'),
     escape: leaveEditedTask,
     deleteFocused: (focused) => focused.closest('.task-item')?.querySelector<HTMLElement>('.task-delete')?.click(),
   });

@@ -4,7 +4,7 @@ import { onEnter } from '../../../base/dom/page/keys';
 import { Store } from '../../../shell/store/page/store';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { onNewDay } from '../../../shell/ui/page/new-day';
-import { focusLater } from '../../../shell/ui/page/outside';
+import { focusShown } from '../../../shell/ui/page/outside';
 import { registerPage } from '../../../shell/ui/page/pages';
 import { type Edit, plainFields, RecordForm } from '../../../shell/ui/page/record-form';
 import { showToast } from '../../../shell/ui/page/toast';
@@ -19,7 +19,7 @@ export function registerStudyPage(): void {
     start,
     // Deadlines and daily shares count from today.
     enter: renderGoalList,
-    search: () => focusLater(() => byId('goal-sort-select'), 0),
+    search: () => focusShown('goal-sort-select'),
   });
 }
 

@@ -6,6 +6,7 @@ import { Motion } from '../../ui/page/motion/motion';
 import { parseHash } from '../../ui/page/pages';
 import { Router } from '../../ui/page/router';
 import type { SettingsPage } from '../shared/pages';
+import type { SearchEntry } from '../shared/search';
 import { cardsOf } from './cards';
 
 const CARDS = '.settings-card';
@@ -18,6 +19,19 @@ const sectionOf = (button: HTMLElement): HTMLElement => byId(button.getAttribute
 export const isPageOffered = (key: SettingsPage): boolean => navButton(key)?.hidden === false;
 
 export const pageName = (key: SettingsPage): string => navButton(key)!.textContent.trim();
+
+/** The titles of all cards and rows. A hint in brackets is no part of a name. */
+export const titleEntries = (): SearchEntry[] =>
+  [...navButtons()].flatMap((button) =>
+    [...sectionOf(button).querySelectorAll('.card-title, h3, .setting-row strong, label')].flatMap((title, place) => {
+      const label = (title.firstChild?.textContent ?? '').replace(/（.*）/, '').trim();
+      const target = title.closest(`.setting-row, .field, ${CARDS}`);
+      if (!label || !target) return [];
+      const page = button.dataset.settingsNav as SettingsPage;
+      target.id ||= `settings-${page}-${place}`;
+      return { id: target.id, page, label, aliases: [] };
+    }),
+  );
 
 /** Shows a page; for an unknown one, or one whose features are missing, the first. */
 export function showSettingsPage(wanted: string): void {

@@ -8,11 +8,13 @@ import { Motion } from '../../ui/page/motion/motion';
 import { type SearchEntry, type SearchResult, searchSettings, splitAtMatch } from '../shared/search';
 import { searchEntries } from './cards';
 import { glow } from './landing-glow';
-import { isPageOffered, openSettingsPage, pageName } from './pages';
+import { isPageOffered, openSettingsPage, pageName, titleEntries } from './pages';
 
 const SUGGESTIONS = ['天气', '备份', '博查', '通知'];
 /** The opened page needs this long to stand still. */
 const LANDING_MS = 350;
+/** Whatever a page asks for is there by then. */
+const FILLED_MS = 1500;
 
 let field: HTMLElement;
 let input: HTMLInputElement;
@@ -32,13 +34,27 @@ export function initSettingsSearch(): void {
   });
 }
 
+/** What nobody needs yet is hidden, or folded away behind a button. The search finds it all the same. */
+const canShow = (hidden: Element): boolean => hidden.hasAttribute('data-shown-later') || openerOf(hidden) !== null;
+
+const openerOf = ({ id }: Element): HTMLElement | null =>
+  id ? document.querySelector<HTMLElement>(`[aria-controls="${CSS.escape(id)}"][aria-expanded]`) : null;
+
 /** Settings of features that aren't there are not found. */
-function isOffered({ id, page }: SearchEntry): boolean {
-  const target = byId(id);
-  return target !== null && !target.closest('[hidden]') && isPageOffered(page);
+function isOffered(entry: SearchEntry): boolean {
+  const target = byId(entry.id);
+  const hidden = target?.closest('[hidden]');
+  return target !== null && (!hidden || canShow(hidden)) && isPageOffered(entry.page);
 }
 
-const find = (query: string): SearchResult[] => searchSettings(searchEntries().filter(isOffered), query);
+/** What a page shows as a title is found, too, when nobody has put it into words for the search. */
+function entries(): SearchEntry[] {
+  const known = searchEntries().filter(isOffered);
+  const titles = titleEntries().filter((entry) => isOffered(entry) && searchSettings(known, entry.label).length === 0);
+  return [...known, ...titles];
+}
+
+const find = (query: string): SearchResult[] => searchSettings(entries(), query);
 
 function search(): void {
   const query = input.value.trim();
@@ -155,15 +171,27 @@ function keepInView(row: HTMLElement): void {
 function jump({ entry }: SearchResult): void {
   openSettingsPage(entry.page);
   clear();
-  setTimeout(() => land(entry.id), LANDING_MS);
+  setTimeout(() => land(byId(entry.id)), LANDING_MS);
+}
+
+/** Lists above may still be on their way, and push it out of sight. */
+function keepInMiddle(target: HTMLElement): void {
+  const follow = new ResizeObserver(() => scrollToCenter(target));
+  follow.observe(target.closest('.settings-section')!);
+  setTimeout(() => follow.disconnect(), FILLED_MS);
 }
 
 /** A switch is too small to be seen glowing: its row glows, or the card that holds nothing else. */
-function land(id: string): void {
-  const row = byId(id)?.closest<HTMLElement>('.setting-row:has(> .switch)');
-  const target = row?.matches(':only-child') ? row.parentElement : (row ?? byId(id));
-  if (!target) return;
-  scrollToCenter(target);
+function land(found: HTMLElement | null): void {
+  if (!found) return;
+  const hidden = found.closest<HTMLElement>('[hidden]');
+  if (hidden) openerOf(hidden)?.click();
+  if (hidden) hidden.hidden = false;
+  const folded = found.closest('details');
+  if (folded) folded.open = true;
+  const row = found.closest<HTMLElement>('.setting-row:has(> .switch)');
+  const target = (row?.matches(':only-child') ? row.parentElement : row) ?? found;
+  keepInMiddle(target);
   glow(target);
-  byId(id)!.focus({ preventScroll: true });
+  found.focus({ preventScroll: true });
 }

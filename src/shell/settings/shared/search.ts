@@ -17,16 +17,19 @@ export interface SearchResult {
   alias: string | null;
 }
 
+/** Whether somebody types "HTTP 代理" or "http代理" makes no difference. */
+const plain = (text: string): string => text.toLowerCase().replace(/\s+/g, '');
+
 /** 3 the same, 2 begins with the query, 1 holds it elsewhere. */
 function scoreOf(candidate: string, query: string): number {
-  const text = candidate.toLowerCase();
+  const text = plain(candidate);
   if (text === query) return 3;
   return text.startsWith(query) ? 2 : Number(text.includes(query));
 }
 
 /** Best matches first; equal ones keep their order. */
 export function searchSettings(entries: readonly SearchEntry[], text: string): SearchResult[] {
-  const query = text.trim().toLowerCase();
+  const query = plain(text);
   if (!query) return [];
   const results = entries.map((entry): SearchResult => {
     let score = scoreOf(entry.label, query);

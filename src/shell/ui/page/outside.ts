@@ -28,6 +28,13 @@ export function focusLater(element: () => HTMLElement | null | undefined, delay 
   setTimeout(() => openDialogs().every(leaves) && element()?.focus(), delay);
 }
 
+/** For Ctrl+F. False: the field isn't on the part of the page that is shown. */
+export function focusShown(id: string): boolean {
+  const isShown = (document.getElementById(id)?.getClientRects().length ?? 0) > 0;
+  if (isShown) focusLater(() => document.getElementById(id), 0);
+  return isShown;
+}
+
 /** What Escape closes: the newest popup, else the dialog that is drawn on top. */
 export function closeTopLayer(): boolean {
   const popup = topPopup();

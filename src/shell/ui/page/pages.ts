@@ -47,8 +47,8 @@ interface PagePart {
   leave?: () => void;
   /** Ctrl+N. False: there is nothing to make here, and the search opens instead. */
   newRecord?: (part?: string) => unknown;
-  /** Ctrl+F, instead of the search through everything. */
-  search?: () => void;
+  /** Ctrl+F. False: there is nothing to search here, and the search through everything opens instead. */
+  search?: () => unknown;
   /** Ctrl+D, with the element that has the focus. */
   deleteFocused?: (focused: Element) => void;
   /** Ctrl+Z, with Shift `redo`. False: nothing done, the recycle bin's turn. */

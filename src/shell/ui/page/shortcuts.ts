@@ -33,8 +33,8 @@ function newRecord(event: KeyboardEvent): void {
 }
 
 function searchHere(event: KeyboardEvent): void {
-  const search = factOf(parseHash().module, 'search') ?? searchEverything;
-  search(event);
+  const search = factOf(parseHash().module, 'search');
+  if (!search || search() === false) searchEverything(event);
 }
 
 function deleteFocused(): void {
