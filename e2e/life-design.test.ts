@@ -99,10 +99,18 @@ test('a round of life design, from its first words to the blueprint in the archi
     [1, 2, 3, 4, 5, 6, 7].map((index) => `正文${index}`),
   );
 
+  // Written anew, it is a second one.
+  chapters = new Map([[1, { text: ['新的正文1'] }]]);
+  replies = [{ text: ['好，重新写一份。', START.replace(']', ',]')] }];
+  await send(page, '帮我重新写一份蓝图');
+  await expect.poll(() => app.stored('lifeDesignBlueprints')).toHaveLength(2);
+  await expect.poll(() => session(app).blueprint?.chapters[0]?.content).toBe('新的正文1');
+  await idle(page);
+
   await page.click('#ld-banner-exit');
   await toggle(page);
   await page.click('#ld-menu-archive');
-  await page.click('.ld-archive-row');
+  await page.click('.ld-archive-row >> nth=1');
   expect(await page.innerText('.ld-blueprint')).toMatch(/^1\. 你在这里\s+正文1\s+2\. /);
   await page.keyboard.press('Escape');
 
@@ -112,7 +120,7 @@ test('a round of life design, from its first words to the blueprint in the archi
   await page.click('#confirm-ok');
   await sees(page, '新的一轮，从哪里开始？');
   await expect.poll(() => said(app)).toEqual(['新的一轮，从哪里开始？']);
-  expect(app.stored('lifeDesignBlueprints') as BlueprintRecord[]).toHaveLength(1);
+  expect(app.stored('lifeDesignBlueprints') as BlueprintRecord[]).toHaveLength(2);
   expect(app.errors).toEqual([]);
   await app.remove();
 });
@@ -147,11 +155,12 @@ test('whoever comes and goes, stops and types in between loses nothing, and no w
   expect(await page.inputValue('#ai-input')).toBe('排队的');
   await expect.poll(() => said(app)).toEqual(['开场白', '给设计的', '说到一半', '欢迎回来']);
 
-  // A refusal of the service: what was said stays, and the reason with it.
+  // A refusal of the service is shown, but it is no word of hers.
   replies = [{ status: 401 }];
   await send(page, '再说一次');
   await sees(page, '这一轮出了点问题');
-  await expect.poll(() => said(app).slice(-2)).toEqual(['再说一次', expect.stringContaining('Key 不对')]);
+  await sees(page, 'Key 不对');
+  await expect.poll(() => said(app).at(-1)).toBe('再说一次');
   const daily = (app.stored('aiChatHistory') as ChatMessage[]).map(({ content }) => content);
   expect(daily).toEqual(['在吗', '今天天气']);
 

@@ -67,7 +67,7 @@ async function writeProfile(config: AiConfig, records: UserRecords, controller: 
   void Store.save('aiUserProfileMeta', { ...storedMeta(), ...attempt });
 
   const question = [{ role: 'user' as const, content: source }];
-  const options = { temperature: 0.35, maxTokens: 4096, timeoutMs: 120_000, controller, isOnlyWhole: true };
+  const options = { temperature: 0.35, maxTokens: 4096, timeoutMs: 120_000, controller };
   const result = readProfile(await callAPIStream(config, question, PROFILE_PROMPT, () => {}, options));
   if ('refused' in result) {
     console.warn('[ai] 用户画像没有采用:', result.refused);

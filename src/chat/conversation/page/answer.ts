@@ -95,14 +95,14 @@ async function ask(
     chatState._aiLastStreamText = soFar;
     reply.grow();
   };
-  let ending = '';
-  const onBroken = (): void => {
-    ending = new BrokenOff('stopped').message;
+  let breach: BrokenOff | undefined;
+  const onBroken = (why: BrokenOff): void => {
+    breach = why;
   };
   const options = { controller, maxTokens: MAX_TOKENS, onBroken };
   const raw = await callAPIStream(config, turns, buildSystemPrompt(config), onChunk, options);
-  if (ending && raw === EMPTY_REPLY) throw new BrokenOff('stopped');
-  return { raw, search, ending };
+  if (breach && raw === EMPTY_REPLY) throw breach;
+  return { raw, search, ending: breach?.message ?? '' };
 }
 
 async function searchFor(typed: string, reply: Reply, signal: AbortSignal): Promise<ChatSearch | null> {

@@ -48,7 +48,8 @@ test('thoughts are a text only when nothing else came, and never when they were 
   const cut = { thinking: ['想'], stopReason: 'length' };
   const again = await ask([cut, { text: ['好'] }]);
   expect([again.result.text, again.sent.map(({ body }) => body.max_tokens)]).toEqual(['好', [1000, 16_384]]);
-  expect((await ask([cut])).result).toMatchObject({ ok: false, error: 'API 返回内容为空' });
+  const half = { text: ['好'], stopReason: 'length' };
+  expect((await ask([cut, half])).result).toMatchObject({ ok: false, text: '', soFar: '好' });
 });
 
 test.each<[string, Script, Partial<UtilityCallOptions>, object]>([

@@ -1,12 +1,11 @@
 import { errorMessage } from '../../../base/data/shared/objects';
-import { timerMs } from '../../../base/data/shared/timers';
 import type { StoreFiles } from '../../../shell/store/main/store-files';
 import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
 import { isLocalBaseUrl } from '../shared/address';
 import { isEndpointComplete, trimEndpoint } from '../shared/endpoint';
 import { adviceOn } from '../shared/failure-reason';
 import { ModelClient } from '../shared/model-client';
-import { ModelError } from '../shared/model-error';
+import { BrokenOff, ModelError, ModelSilence } from '../shared/model-error';
 import { normalizeModelName } from '../shared/model-names';
 import { withoutAnthropic } from '../shared/model-request';
 import type { ModelReply } from '../shared/reply-reader';
@@ -42,6 +41,8 @@ export interface UtilityCallResult {
   /** null: no answer came. */
   status: number | null;
   error: string;
+  /** What a reply that isn't whole had said, for whoever can use a part. */
+  soFar?: string;
   /** The call costs nothing. */
   local: boolean;
   usage: { prompt: number; completion: number; total: number };
@@ -86,38 +87,33 @@ export async function callUtilityModel(
   const served = source === 'utility' ? '小工具模型' : '主模型（未配置小工具模型，回落）';
   console.info(`[utility-model] ${purpose} → ${served} ${model}`);
   const limitMs = timeoutMs || DEFAULT_TIMEOUT_MS;
-  const limit = AbortSignal.timeout(timerMs(limitMs));
   try {
-    const reply = await ask(
-      { ...endpoint, model },
-      messages,
-      options,
-      signal ? AbortSignal.any([signal, limit]) : limit,
-    );
-    const text = reply.text || (reply.isCut ? '' : reply.thinking);
-    if (!text)
-      return { ...base, status: 200, error: reply.whole ? 'API 返回内容为空' : 'API 响应解析失败：不是完整的 JSON' };
+    const reply = await ask({ ...endpoint, model }, messages, { ...options, timeoutMs: limitMs });
+    const text = reply.text || reply.thinking;
+    if (!text) return { ...base, status: 200, error: 'API 返回内容为空' };
     if (!reply.text)
       console.warn(`[utility-model] ${purpose} content 为空，兜底采用 reasoning_content（${text.length} 字符）`);
     const { prompt, completion, total } = reply.usage ?? NO_USAGE;
     return { ...base, ok: true, text, model, status: 200, error: '', usage: { prompt, completion, total } };
   } catch (error) {
-    const reason = signal?.aborted ? '任务已取消' : limit.aborted ? `${Math.round(limitMs / 1000)} 秒未返回` : '';
+    const isLate = error instanceof ModelSilence;
+    const reason = signal?.aborted ? '任务已取消' : isLate ? `${Math.round(limitMs / 1000)} 秒未返回` : '';
     const refused = !reason && error instanceof ModelError && error.status !== null ? error : null;
     const advice = refused && adviceOn(refused);
     const said = refused ? `HTTP ${refused.status}: ${refused.body.slice(0, MAX_SHOWN)}` : errorMessage(error);
     const words = advice ? `${advice}（${said}）` : said;
     console.warn(`[utility-model] ${purpose} 请求失败：${reason || words}`);
-    return { ...base, status: refused?.status ?? null, error: reason ? `请求中止（${reason}）` : words };
+    const soFar = error instanceof BrokenOff ? { soFar: error.soFar } : {};
+    return { ...base, ...soFar, status: refused?.status ?? null, error: reason ? `请求中止（${reason}）` : words };
   }
 }
 
 function ask(
   endpoint: ModelEndpointConfig,
   messages: readonly ChatTurn[],
-  { fetch, temperature = 0, maxTokens }: UtilityCallOptions,
-  signal: AbortSignal,
+  { fetch, temperature = 0, maxTokens, timeoutMs, signal }: UtilityCallOptions & { timeoutMs: number },
 ): Promise<ModelReply> {
   const body = { messages, temperature, max_tokens: maxTokens || DEFAULT_TOKENS };
-  return new ModelClient({ fetch, book() {} }).answer({ endpoint: withoutAnthropic(endpoint), body }, signal);
+  const client = new ModelClient({ fetch, book() {} });
+  return client.answer({ endpoint: withoutAnthropic(endpoint), body }, { limitMs: timeoutMs, signal });
 }

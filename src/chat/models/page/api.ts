@@ -1,3 +1,4 @@
+import type { BrokenOff } from '../shared/model-error';
 import type * as background from './background-model';
 import type * as client from './model-client';
 import type { modelFetch } from './model-fetch';
@@ -23,10 +24,11 @@ export interface CallOptions {
   timeoutMs?: number;
   /** For a stop by the user: abort it with `USER_STOP`. */
   controller?: AbortController;
-  /** Half a reply is none: one that breaks off rejects, also where the service reports no error. */
-  isOnlyWhole?: boolean;
-  /** Told before the reply is given back when it broke off, though the service reported no error. */
-  onBroken?: () => void;
+  /**
+   * For conversations, where a part of a reply is worth something: told before that is given back. Without it, a reply
+   * that isn't whole rejects.
+   */
+  onBroken?: (why: BrokenOff) => void;
 }
 
 declare module '../../../shell/modules/page/modules' {

@@ -20,7 +20,7 @@ export function backgroundModel(): ModelEndpointConfig | null {
   return isEndpointComplete(config) ? (config as ModelEndpointConfig) : null;
 }
 
-/** One answer, without the model's thinking. Rejects without a model, and with a `ModelError` when the service refuses. */
+/** One whole answer, without the model's thinking. Rejects without a model, and when none comes. */
 export async function askBackgroundModel(question: BackgroundQuestion): Promise<string> {
   const config = backgroundModel();
   if (!config) throw new Error('AI 未配置');
@@ -31,5 +31,5 @@ export async function askBackgroundModel(question: BackgroundQuestion): Promise<
     book: (_, usage) => recordLorwenUsage(config.model, config.baseUrl, usage),
   });
   const call = { endpoint: withoutAnthropic(config), body: { messages, temperature, max_tokens: maxTokens } };
-  return (await client.answer(call, AbortSignal.timeout(timeoutMs))).text;
+  return (await client.answer(call, { limitMs: timeoutMs })).text;
 }

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type Answer, type ModelServer, startModelServer } from '../../../../e2e/servers/chat-model';
 import { modules } from '../../../shell/modules/page/modules';
+import type { BrokenOff } from '../shared/model-error';
 import { callAPIStream, USER_STOP } from './model-client';
 
 vi.mock('./model-fetch', () => ({ modelFetch: fetch }));
@@ -40,7 +41,7 @@ test.each<[string, string, Answer, string]>([
   ['thinking alone', '', { text: [], thinking: ['想'] }, '（无回复）'],
 ])('reads %s', async (_name, path, answer, text) => {
   server.answer(answer);
-  expect(await ask(path)).toBe(text);
+  expect(await ask(path, { onBroken() {} })).toBe(text);
   expect(booked).toHaveBeenCalledOnce();
 });
 
@@ -81,10 +82,27 @@ test.each<[string, Answer[], string | RegExp, number]>([
   expect(server.requests).toHaveLength(requests);
 });
 
-test('a model that spent its whole budget on thinking gets one more chance with a wider one', async () => {
-  server.answer({ text: [], thinking: ['想'], stopReason: 'length' }, { text: ['想好了'] });
-  expect(await ask()).toBe('想好了');
-  expect(server.requests.map((request) => request.body.max_tokens)).toEqual([1200, 16_384]);
+test('a model that found no room, since it thinks, is asked again with more; half a reply is none, but in conversations', async () => {
+  const thoughts = { text: [], thinking: ['想'], stopReason: 'length' };
+  const half = { text: ['想好了一'], stopReason: 'length' };
+  const told: string[] = [];
+  const talk = { onBroken: ({ why }: BrokenOff) => told.push(why) };
+  for (const [path, first, options] of [
+    ['', thoughts, {}],
+    ['', half, {}],
+    ['/anthropic', { ...half, stopReason: 'max_tokens' }, {}],
+    ['', thoughts, talk],
+  ] as const) {
+    server.requests.length = 0;
+    server.answer(first, { text: ['想好了'] });
+    expect(await ask(path, options)).toBe('想好了');
+    expect(server.requests.map(({ body }) => body.max_tokens)).toEqual([1200, 16_384]);
+  }
+  server.answer(half);
+  await expect(ask()).rejects.toThrow('没能说完');
+  expect([await ask('', talk), told]).toEqual(['想好了一', ['long']]);
+  server.answer({ text: [], thinking: ['想'] });
+  await expect(ask()).rejects.toThrow('没有回答');
 });
 
 test('silence ends in a time-out, a stop by the user in its own way', async () => {
@@ -119,7 +137,7 @@ test('a conversation goes on with a local model that forgets its beginning, and 
   const long = [{ role: 'user' as const, content: '说来话长。'.repeat(1000) }];
   const endpoint = { baseUrl: server.url, apiKey: 'k', model: 'm' };
   const say = (options = {}) => callAPIStream(endpoint, long, '', () => {}, options);
-  for (let times = 0; times < 2; times++) expect(await say({ controller: new AbortController() })).toBe('嗯');
+  for (let times = 0; times < 2; times++) expect(await say({ onBroken() {} })).toBe('嗯');
   expect(showToast.mock.calls).toEqual([[expect.stringContaining('上下文长度'), 'warning', expect.any(Number)]]);
   await expect(say()).rejects.toThrow('上下文长度');
 });

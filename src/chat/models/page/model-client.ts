@@ -4,8 +4,8 @@ import { Store } from '../../../shell/store/page/store';
 import type { AiConfig, ModelEndpointConfig } from '../../../shell/store/shared/records';
 import { isLocalBaseUrl } from '../shared/address';
 import { isEndpointComplete } from '../shared/endpoint';
-import { ModelClient, ModelSilence, thoughtItselfOut, widerBudget } from '../shared/model-client';
-import { BrokenOff, ModelError } from '../shared/model-error';
+import { ModelClient, wholeReply, widerBudget } from '../shared/model-client';
+import { BrokenOff, ModelError, ModelSilence } from '../shared/model-error';
 import { type ModelCall, speaksAnthropic } from '../shared/model-request';
 import { EMPTY_REPLY, type ModelReply } from '../shared/reply-reader';
 import { shortContextNotice } from '../shared/short-context';
@@ -64,7 +64,10 @@ export async function callAI(
   return callAPIStream(config as AiConfig, messages, options.systemPrompt ?? IDENTITY, onChunk, options);
 }
 
-/** One reply of a model, streamed piece by piece. Rejects with a message that can be shown. */
+/**
+ * One reply of a model, streamed piece by piece. Rejects with a message that can be shown, also when it isn't whole:
+ * only conversations, which say `onBroken`, can use a part.
+ */
 export async function callAPIStream(
   endpoint: ModelEndpointConfig,
   messages: ChatTurn[],
@@ -72,11 +75,9 @@ export async function callAPIStream(
   onChunk: OnChunk,
   options: CallOptions = {},
 ): Promise<string> {
-  const { temperature = 0.7, controller } = options;
+  const { temperature = 0.7, controller, onBroken } = options;
   const signal = controller?.signal;
   const call = callFor(endpoint, messages, systemPrompt);
-  // What the user can stop is a conversation, and goes on though its beginning is forgotten. Records are not made from half.
-  const isTalk = controller !== undefined && !options.isOnlyWhole;
 
   let delivered = false;
   const ask = (max_tokens: number): Promise<ModelReply> =>
@@ -89,7 +90,8 @@ export async function callAPIStream(
           delivered = true;
           onChunk(piece, textSoFar);
         },
-        ...(isTalk && { onUnseen: () => tellOfShortContext(endpoint) }),
+        // A conversation goes on though its beginning is forgotten.
+        ...(onBroken && { onUnseen: () => tellOfShortContext(endpoint) }),
       },
     );
 
@@ -112,13 +114,15 @@ export async function callAPIStream(
 
   try {
     const budget = options.maxTokens || MAX_TOKENS;
-    let reply = await askPatiently(budget);
-    if (thoughtItselfOut(reply)) {
-      console.warn('[chat] 思考用完了输出额度，放宽后重试一次');
-      reply = await askPatiently(widerBudget(budget));
+    if (!onBroken) {
+      const { text } = await wholeReply(askPatiently, budget);
+      if (!text) throw new BrokenOff('empty');
+      return text;
     }
-    if (options.isOnlyWhole && !reply.whole) throw new BrokenOff('stopped');
-    if (!reply.whole) options.onBroken?.();
+    let reply = await askPatiently(budget);
+    // Its thoughts left no room for a word.
+    if (reply.isCut && !reply.text) reply = await askPatiently(widerBudget(budget));
+    if (reply.isCut || !reply.whole) onBroken(new BrokenOff(reply.isCut ? 'long' : 'stopped'));
     return reply.text || EMPTY_REPLY;
   } catch (error) {
     if (signal?.reason === USER_STOP) throw new UserStoppedError();

@@ -2,7 +2,7 @@ import { modules } from '../../../shell/modules/page/modules';
 import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
 import { isEndpointComplete, trimEndpoint } from '../shared/endpoint';
 import { failureReason } from '../shared/failure-reason';
-import { ModelError } from '../shared/model-error';
+import { ModelError, ModelSilence } from '../shared/model-error';
 import { speaksAnthropic } from '../shared/model-request';
 import { modelClient } from './model-client';
 
@@ -46,17 +46,19 @@ export async function describeImages(
   // The first block is the prompt.
   if (content.length < 2) return { ok: false, error: '没有可识别的图片' };
   const question = { role: 'user', content };
-  const signal = options.abortController?.signal ?? AbortSignal.timeout(options.timeoutMs || DESCRIBE_LIMIT_MS);
+  const signal = options.abortController?.signal;
+  // The longest that a timer knows.
+  const limitMs = signal ? Number.MAX_SAFE_INTEGER : options.timeoutMs || DESCRIBE_LIMIT_MS;
   try {
     const body = {
       messages: anthropic ? [question] : [{ role: 'system', content: ROLE }, question],
       max_tokens: options.maxTokens || DEFAULT_VISION_MAX_TOKENS,
       temperature: options.temperature ?? DEFAULT_VISION_TEMPERATURE,
     };
-    const text = (await modelClient.once({ endpoint, anthropic, body }, signal)).text.trim();
+    const text = (await modelClient.answer({ endpoint, anthropic, body }, { limitMs, signal })).text.trim();
     return text ? { ok: true, text } : { ok: false, error: '图片识别未返回内容' };
   } catch (error) {
-    if (signal.aborted) return { ok: false, error: '图片识别请求已取消或超时' };
+    if (signal?.aborted || error instanceof ModelSilence) return { ok: false, error: '图片识别请求已取消或超时' };
     const status = error instanceof ModelError && error.status ? { status: error.status } : {};
     return { ok: false, ...status, error: failureReason(error) };
   }

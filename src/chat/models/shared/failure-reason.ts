@@ -2,7 +2,7 @@ import { errorMessage } from '../../../base/data/shared/objects';
 import { holdsChinese } from '../../../base/data/shared/text';
 import { inWords } from '../../../base/net/shared/connection-words';
 import { adviceFor, classifyFailure, connectionAdvice } from './connection-test';
-import { isWebPage, ModelError, SHORT_CONTEXT } from './model-error';
+import { isWebPage, ModelError, ModelSilence, SHORT_CONTEXT } from './model-error';
 import { saysTooLong } from './refusals';
 import { type Advice, adviceForGood, saysNoModel } from './refused-for-good';
 
@@ -12,6 +12,7 @@ const TOO_LONG = '内容太长，这个模型一次看不完：少发一些，�
 export function failureReason(error: unknown): string {
   // As a page hears of a connection that can't be made, or breaks.
   if (error instanceof TypeError) return adviceOnConnection(error) || '连不上模型服务，请检查网络和接口地址';
+  if (error instanceof ModelSilence) return '模型迟迟没有回答，过一会儿再试';
   if (!(error instanceof ModelError)) return inWords(errorMessage(error)) || '未知错误';
   const { status, said, body } = error;
   const reason = adviceOn(error) || (speaksChinese(error) && said);

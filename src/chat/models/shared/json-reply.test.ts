@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { jsonIn } from './json-reply';
+import { jsonIn, wholeObjects } from './json-reply';
 
 test.each([
   ['in a fence, behind a few words', '好的：\n```json\n[{"a":1},]\n```\n就这些 [完]', [{ a: 1 }]],
@@ -8,4 +8,10 @@ test.each([
   ['none at all', '想不出来', null],
 ])('a list %s', (_name, reply, found) => {
   expect(jsonIn(reply, '[]')).toEqual(found);
+});
+
+test('a list that breaks off keeps what came whole', () => {
+  const reply = '```json\n[{"content": "爱喝[冰]美式", "tags": ["生活"]},\n {"content": "养猫"}, {"content": "下周去';
+  expect(wholeObjects(reply)).toEqual([{ content: '爱喝[冰]美式', tags: ['生活'] }, { content: '养猫' }]);
+  expect([wholeObjects('['), wholeObjects('想不出来')]).toEqual([[], []]);
 });

@@ -1,4 +1,4 @@
-import { parseJson } from '../../../base/data/shared/objects';
+import { isRecord, type JsonRecord, parseJson } from '../../../base/data/shared/objects';
 
 const FENCE = /```(?:json)?([\s\S]*?)```/i;
 /** A quote that nothing of the JSON follows belongs to the text. */
@@ -27,6 +27,17 @@ export function jsonEnd(text: string): number {
     if (depth <= 0) return index + 1;
   }
   return -1;
+}
+
+/** The objects that came whole, in a list that may break off. */
+export function wholeObjects(reply: string): JsonRecord[] {
+  const objects: unknown[] = [];
+  let rest = reply.slice(reply.indexOf('[') + 1);
+  for (let end = jsonEnd(rest); end > 0; end = jsonEnd(rest)) {
+    objects.push(modelJson(rest.slice(rest.indexOf('{'), end)));
+    rest = rest.slice(end);
+  }
+  return objects.filter(isRecord);
 }
 
 /** The object or list in a model's reply, whatever stands around it; null when it can't be read. */

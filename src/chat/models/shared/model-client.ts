@@ -4,7 +4,7 @@ import { timerMs } from '../../../base/data/shared/timers';
 import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
 import { isLocalBaseUrl, isWebAddress } from './address';
 import { gettingAlong } from './getting-along';
-import { BrokenOff, ModelError, refusalOf } from './model-error';
+import { BrokenOff, ModelError, ModelSilence, refusalOf } from './model-error';
 import { mostAlike, namesIn } from './model-list';
 import { listRequest, type ModelCall, modelRequest } from './model-request';
 import { fetchMoved } from './moved-service';
@@ -31,12 +31,6 @@ export interface StreamOptions extends AskListeners {
   signal?: AbortSignal;
   /** Ends a call that shows no sign of life for so long, with a `ModelSilence`. */
   idleMs?: number;
-}
-
-export class ModelSilence extends Error {
-  constructor(readonly limitMs: number) {
-    super(`${limitMs / 1000} 秒无新内容`);
-  }
 }
 
 /**
@@ -77,11 +71,20 @@ export class ModelClient {
     return this.ask(call, signal);
   }
 
-  /** As `once`, but a model whose thoughts used up the whole budget is asked again with a wider one. */
-  async answer(call: ModelCall & { body: { max_tokens: number } }, signal?: AbortSignal): Promise<ModelReply> {
-    const reply = await this.once(call, signal);
-    if (!thoughtItselfOut(reply)) return reply;
-    return this.once({ ...call, body: { ...call.body, max_tokens: widerBudget(call.body.max_tokens) } }, signal);
+  /** A whole answer in one piece. Ends with a `ModelSilence` after `limitMs`; more room gets more time. */
+  answer(
+    { body, ...call }: ModelCall & { body: { max_tokens: number } },
+    { limitMs, signal }: { limitMs: number; signal?: AbortSignal },
+  ): Promise<ModelReply> {
+    return wholeReply(async (max_tokens) => {
+      const limit = AbortSignal.timeout(timerMs(max_tokens > body.max_tokens ? 3 * limitMs : limitMs));
+      const either = signal ? AbortSignal.any([signal, limit]) : limit;
+      try {
+        return await this.once({ ...call, body: { ...body, max_tokens } }, either);
+      } catch (error) {
+        throw limit.aborted && !signal?.aborted ? new ModelSilence(limitMs) : error;
+      }
+    }, body.max_tokens);
   }
 
   private async ask(question: ModelCall, signal?: AbortSignal, listeners: AskListeners = {}): Promise<ModelReply> {
@@ -131,8 +134,20 @@ export class ModelClient {
   }
 }
 
-/** The thoughts used up the whole budget: the same question with a wider one may bring an answer. */
-export const thoughtItselfOut = ({ text, thinking, isCut }: ModelReply): boolean => !text && thinking !== '' && isCut;
+/**
+ * Whatever is kept of a model's words has come through here. A reply that found no room, since thoughts take theirs from
+ * the same budget, is asked for again with more. One that isn't whole then, or broke off, rejects with `BrokenOff`.
+ */
+export async function wholeReply(
+  ask: (maxTokens: number) => Promise<ModelReply>,
+  maxTokens: number,
+): Promise<ModelReply> {
+  let reply = await ask(maxTokens);
+  if (reply.isCut) reply = await ask(widerBudget(maxTokens));
+  if (reply.isCut) throw new BrokenOff('long', reply.text);
+  if (!reply.whole) throw new BrokenOff('stopped', reply.text);
+  return reply;
+}
 
-/** Tokens for a second try after the thoughts used up the first budget. */
+/** Tokens for a second try after the first budget was too small. */
 export const widerBudget = (tokens: number): number => clamp(4 * tokens, 16_384, 32_768);

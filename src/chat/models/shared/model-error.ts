@@ -109,18 +109,34 @@ export const SHORT_CONTEXT =
   '本地模型的上下文太短，没看全这次的内容。Ollama 请把设置里的「上下文长度」（或环境变量 OLLAMA_CONTEXT_LENGTH）调到 32K 以上，其他程序在加载模型时调';
 
 /** Why a reply that had begun well ended before all was said, or is none: the model saw only the end of the question. */
-export type Breach = 'stopped' | 'withheld' | 'full' | 'unseen';
+export type Breach = 'stopped' | 'withheld' | 'full' | 'unseen' | 'long' | 'empty';
 
 const BREACHES: Record<Breach, string> = {
   stopped: '模型的回答中断了',
   withheld: '模型服务认为内容不合适，后面的话没有说出来',
   full: '对话已经太长，模型说不下去了',
   unseen: SHORT_CONTEXT,
+  long: '模型的回答太长，没能说完',
+  empty: '模型没有回答',
 };
 
 export class BrokenOff extends Error {
-  constructor(readonly why: Breach) {
+  /** `soFar`: what it had said, for whoever can use a part. */
+  constructor(
+    readonly why: Breach,
+    readonly soFar = '',
+  ) {
     super(BREACHES[why]);
+  }
+}
+
+/** A part of a reply, as it stays in a conversation. */
+export const leftOff = (text: string, error: unknown): string =>
+  `${text}\n\n（${error instanceof BrokenOff ? error.message : '后面的没有收到'}）`;
+
+export class ModelSilence extends Error {
+  constructor(readonly limitMs: number) {
+    super(`${limitMs / 1000} 秒无新内容`);
   }
 }
 

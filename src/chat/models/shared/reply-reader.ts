@@ -134,7 +134,7 @@ class ReplyBuilder {
     const choice = recordOf(recordsOf(frame.choices)[0]);
     const delta = recordOf(frame.delta);
     const reason = asText(choice.finish_reason) || asText(delta.stop_reason) || asText(frame.stop_reason);
-    this.isCut ||= reason === 'length' || reason === 'max_tokens';
+    this.isCut ||= /^(?:length|(?:max_|model_)(?:(?:output|completion)_)?(?:tokens|length))$/i.test(reason);
     this.breach ??= breachOf(reason);
     this.isOver ||= frame.type === 'message_stop' || frame.done === true;
     this.whole ||= this.isOver || Boolean(reason);

@@ -1,7 +1,6 @@
 import { el } from '../../../base/dom/page/elements';
 import { visibleText, withEnds } from '../../../chat/actions/shared/reply';
 import { failureReason } from '../../../chat/models/shared/failure-reason';
-import { EMPTY_REPLY } from '../../../chat/models/shared/reply-reader';
 import { keep } from '../../../shell/store/page/keep';
 import type { LifeDesignSession } from '../../../shell/store/shared/records';
 import { bubbleOf } from '../../../shell/ui/page/conversation/message';
@@ -38,10 +37,10 @@ export function dropBlueprintRun(): void {
   current = null;
 }
 
-/** Writes the chapters that are still missing, one after the other. A finished blueprint is never written again. */
+/** Writes the chapters that are still missing, one after the other; all of them anew when none is. */
 export async function runLifeDesignBlueprint(): Promise<void> {
   const session = storedSession();
-  if (current || !session || missingChapters(session) === 0) return;
+  if (current || !session) return;
   if (!chat.isConfigured()) {
     showToast('请先在设置页配置 AI', 'warning');
     return;
@@ -77,13 +76,16 @@ class BlueprintRun {
     await this.untilIdle();
     const { session } = this;
     if (!session) return;
-    const blueprint = session.blueprint ?? { chapters: [], startedAt: Date.now(), finishedAt: null };
-    void keep({ lifeDesignSession: { ...session, stage: 'blueprint', blueprint } });
+    // A finished one stays in the archive.
+    const begun = missingChapters(session) > 0 ? session.blueprint : null;
+    const blueprint = begun ?? { chapters: [], startedAt: Date.now(), finishedAt: null };
+    const opened: LifeDesignSession = { ...session, stage: 'blueprint', blueprint };
+    void keep({ lifeDesignSession: opened });
     this.hasBegun = true;
     this.show();
     await chat.loadPersonaFile(true);
     const digest = buildDigest(session);
-    for (let left = missingChapters(session); left > 0 && this.session && !this.hasFailed; left--)
+    for (let left = missingChapters(opened); left > 0 && this.session && !this.hasFailed; left--)
       await this.writeChapter(digest, COUNT - left);
   }
 
@@ -147,11 +149,11 @@ class BlueprintRun {
         this.soFar = text && headed(index, text);
         this.chapter?.update(this.soFar);
       },
-      { controller: this.controller, maxTokens: CHAPTER_MAX_TOKENS, isOnlyWhole: true },
+      { controller: this.controller, maxTokens: CHAPTER_MAX_TOKENS },
     );
     const { text } = chat.parseReply(withEnds(raw));
     // Once stored it would never be written again.
-    if (!text || text === EMPTY_REPLY) throw new Error('模型没有写出内容');
+    if (!text) throw new Error('模型没有写出内容');
     return text;
   }
 

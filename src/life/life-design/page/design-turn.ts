@@ -1,14 +1,17 @@
 import { recordOf } from '../../../base/data/shared/objects';
 import type { ChatAction } from '../../../chat/actions/shared/actions';
-import { visibleText, withEnds } from '../../../chat/actions/shared/reply';
+import { hasBrokenActions, visibleText, withEnds } from '../../../chat/actions/shared/reply';
 import { personaLock } from '../../../chat/context/shared/prompt/custom-persona-rules';
 import { momentLines } from '../../../chat/context/shared/tone';
 import { failureReason } from '../../../chat/models/shared/failure-reason';
+import { BrokenOff, leftOff } from '../../../chat/models/shared/model-error';
+import { EMPTY_REPLY } from '../../../chat/models/shared/reply-reader';
 import { followUp, modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { AiConfig, LifeDesignSession } from '../../../shell/store/shared/records';
 import { showToast } from '../../../shell/ui/page/toast';
 import { designerSystemPrompt, turnMessages } from '../shared/prompts';
+import { newMessageId } from '../shared/session';
 import { chat, modelConfig } from './chat';
 import { ComingText } from './design-view';
 import { addToSession } from './stored-session';
@@ -50,15 +53,17 @@ export async function ldModelTurn(
   let isAnswered = false;
   try {
     if ((await kept) === false) return reply.remove();
-    const { text, actions, emotionId } = chat.parseReply(withEnds(await ask(session, instruction, controller, reply)));
+    const raw = withEnds(await ask(session, instruction, controller, reply));
+    const { text, actions, emotionId } = chat.parseReply(raw);
     reply.settle(text);
     isAnswered = true;
     chat.showFeeling(text, emotionId);
     followUp(() => act(actions ?? []));
+    if (!actions && hasBrokenActions(raw)) showToast('⚠️ 刚才说好的事没有真的开始，请再说一次', 'warning');
   } catch (error) {
     modules.LorwenAvatar?.setEmotionForAI('error');
     if (controller.signal.aborted) reply.stop();
-    else reply.fail(failureReason(error));
+    else reply.fail(error);
   } finally {
     reply.end();
     chat.freeReplySlot(isAnswered);
@@ -73,15 +78,22 @@ async function ask(
 ): Promise<string> {
   await chat.loadPersonaFile(true);
   const config = modelConfig();
-  const options = { controller, maxTokens: LD_TURN_MAX_TOKENS };
+  let breach: BrokenOff | undefined;
+  const onBroken = (why: BrokenOff): void => {
+    breach = why;
+  };
+  const options = { controller, maxTokens: LD_TURN_MAX_TOKENS, onBroken };
   const onChunk = (_piece: string, soFar: string): void => reply.grow(visibleText(soFar));
   const turns = turnMessages(session, instruction);
-  return chat.callAPIStream(config, turns, buildLifeDesignSystemPrompt(config), onChunk, options);
+  const raw = await chat.callAPIStream(config, turns, buildLifeDesignSystemPrompt(config), onChunk, options);
+  if (breach || raw === EMPTY_REPLY) throw breach ?? new BrokenOff('empty');
+  return raw;
 }
 
 /** What Lorwen answers, in the session and, while somebody is there, in the conversation. */
 class Reply {
   private readonly shown = new ComingText();
+  private readonly id = newMessageId();
   private soFar = '';
 
   constructor(private readonly sessionId: string) {
@@ -112,8 +124,11 @@ class Reply {
     showToast('已停止', 'info');
   }
 
-  fail(reason: string): void {
-    this.settle(`（这一轮出了点问题：${reason}。你可以把刚才的话再说一遍，或点「退出设计」回到日常聊天。）`);
+  /** What was said stays. Why no more came is no word of Lorwen's. */
+  fail(error: unknown): void {
+    const reason = failureReason(error);
+    if (this.soFar) this.settle(leftOff(this.soFar, error));
+    else this.shown.note(`（这一轮出了点问题：${reason}。你可以把刚才的话再说一遍，或点「退出设计」回到日常聊天。）`);
     showToast(`人生设计对话请求失败：${reason}`, 'error');
   }
 
@@ -125,6 +140,6 @@ class Reply {
   private readonly keepSoFar = (): void => this.store(this.soFar);
 
   private store(text: string): void {
-    if (text) addToSession(this.sessionId, { role: 'assistant', content: text });
+    if (text) addToSession(this.sessionId, { id: this.id, role: 'assistant', content: text });
   }
 }

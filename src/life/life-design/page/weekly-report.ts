@@ -2,6 +2,7 @@ import { byId } from '../../../base/dom/page/elements';
 import { visibleText, withEnds } from '../../../chat/actions/shared/reply';
 import { UserRecords } from '../../../chat/context/shared/user-records';
 import { failureReason } from '../../../chat/models/shared/failure-reason';
+import { leftOff } from '../../../chat/models/shared/model-error';
 import { DEFAULT_PERMISSIONS } from '../../../chat/models/shared/permissions';
 import { Store } from '../../../shell/store/page/store';
 import { whileBusy } from '../../../shell/ui/page/busy';
@@ -33,15 +34,24 @@ async function report(): Promise<void> {
   const bubble = bubbleOf(message);
   const streamed = new StreamedText(bubble);
   bubble.append(waitingLine('Lorwen正在回复'));
-  try {
-    const text = await write(request, (soFar) => streamed.update(soFar));
+  let soFar = '';
+  const conclude = (text: string): void => {
     streamed.finish(text);
     settle(message, text);
+  };
+  try {
+    const onText = (text: string): void => {
+      soFar = text;
+      streamed.update(text);
+    };
+    conclude(await write(request, onText));
   } catch (error) {
     const reason = `周报生成失败：${failureReason(error)}`;
+    showToast(reason, 'error');
+    // What was written stays, and says that it isn't whole.
+    if (soFar) return conclude(leftOff(soFar, error));
     streamed.cancel();
     bubble.textContent = reason;
-    showToast(reason, 'error');
   }
 }
 

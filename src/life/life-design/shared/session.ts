@@ -15,11 +15,18 @@ export function createSession(now: Ms = Date.now(), random?: Random): LifeDesign
 }
 
 export type Turn = Pick<LifeDesignMessage, 'role' | 'content'>;
-export type Said = Pick<LifeDesignMessage, 'role' | 'content' | 'kind'>;
+export type Said = Pick<LifeDesignMessage, 'role' | 'content' | 'kind'> & Partial<Pick<LifeDesignMessage, 'id'>>;
 
+export const newMessageId = (now: Ms = Date.now()): string => `ldm_${now}_${randomText(6)}`;
+
+/** With what was said now. A message whose id is known is replaced: more of it has come. */
 export function withMessage(session: LifeDesignSession, said: Said, now: Ms = Date.now()): LifeDesignSession {
-  const message: LifeDesignMessage = { id: `ldm_${now}_${randomText(6)}`, ...said, ts: now };
-  return { ...session, updatedAt: now, messages: [...session.messages, message] };
+  const message: LifeDesignMessage = { id: newMessageId(now), ...said, ts: now };
+  const isKnown = session.messages.some(({ id }) => id === said.id);
+  const messages = isKnown
+    ? session.messages.map((known) => (known.id === said.id ? message : known))
+    : [...session.messages, message];
+  return { ...session, updatedAt: now, messages };
 }
 
 /** What was said, oldest first; entries that nobody can read are left out. */

@@ -1,6 +1,6 @@
 import { isRecord, recordOf, recordsOf } from '../../../../base/data/shared/objects';
 import { type ChatTurn, callUtilityModel, type UtilityCallResult } from '../../../../chat/models/main/utility-model';
-import { jsonIn } from '../../../../chat/models/shared/json-reply';
+import { jsonIn, wholeObjects } from '../../../../chat/models/shared/json-reply';
 import { withoutThoughts } from '../../../../chat/models/shared/thought-filter';
 import { type ChatMessage, COMPACTED, callsOf, ownMessages } from '../../../loop/shared/messages';
 import { hideTokens } from '../../../security/shared/session-map';
@@ -85,8 +85,10 @@ export async function extractFacts(
     maxTokens: EXTRACT_MAX_TOKENS,
     purpose: 'deep-memory·事实提取',
   });
-  if (!reply.ok) throw new Error(reply.error || '事实提取模型调用失败');
-  const facts = recordsOf(parseFactsFromLLM(reply.text))
+  // Each fact stands for itself: those that came whole are good, though the list isn't.
+  const told = reply.ok ? parseFactsFromLLM(reply.text) : wholeObjects(reply.soFar ?? '');
+  if (!reply.ok && told.length === 0) throw new Error(reply.error || '事实提取模型调用失败');
+  const facts = recordsOf(told)
     .map(({ content, tags }: { content?: unknown; tags?: unknown }) => ({
       content: withoutThoughts(String(content ?? '')).trim(),
       tags: (Array.isArray(tags) ? tags : []).map((tag) => String(tag).trim()).filter(isShort),

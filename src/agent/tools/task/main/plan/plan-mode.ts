@@ -2,7 +2,7 @@ import { errorMessage } from '../../../../../base/data/shared/objects';
 import { cutText } from '../../../../../base/data/shared/text';
 import { isLocalBaseUrl } from '../../../../../chat/models/shared/address';
 import { ModelClient } from '../../../../../chat/models/shared/model-client';
-import { ModelError } from '../../../../../chat/models/shared/model-error';
+import { ModelError, ModelSilence } from '../../../../../chat/models/shared/model-error';
 import { DEFAULT_MODEL } from '../../../../../chat/models/shared/model-names';
 import { withoutAnthropic } from '../../../../../chat/models/shared/model-request';
 import type { ToolContext } from '../../../main/context';
@@ -83,14 +83,13 @@ export class PlanMode {
 
   private async ask(instruction: string, question: string): Promise<PlannerAnswer> {
     const { abortSignal, maskForModel } = this.context;
-    const limit = AbortSignal.timeout(TIMEOUT_MS);
     try {
       const asked = await maskForModel(question);
-      const raw = await this.request(instruction, asked, AbortSignal.any([abortSignal, limit]));
+      const raw = await this.request(instruction, asked, abortSignal);
       return { success: true, plan: parsePlan(raw), raw };
     } catch (error) {
       if (abortSignal.aborted) return { success: false, error: '计划生成中止（任务已取消）' };
-      if (limit.aborted) return { success: false, error: '计划生成中止（120 秒未返回）' };
+      if (error instanceof ModelSilence) return { success: false, error: '计划生成中止（120 秒未返回）' };
       const isRefusal = error instanceof ModelError && error.status !== null;
       const words = isRefusal ? `API 调用失败 [${error.status}]: ${cutText(error.body, 200)}` : errorMessage(error);
       return { success: false, error: words };
@@ -114,7 +113,7 @@ export class PlanMode {
       { role: 'user', content: user },
     ];
     const endpoint = withoutAnthropic({ baseUrl, apiKey, model: model || DEFAULT_MODEL });
-    const reply = await client.once({ endpoint, body: { messages, temperature: 0.3, max_tokens: MAX_TOKENS } }, signal);
-    return reply.text;
+    const body = { messages, temperature: 0.3, max_tokens: MAX_TOKENS };
+    return (await client.answer({ endpoint, body }, { limitMs: TIMEOUT_MS, signal })).text;
   }
 }
