@@ -16,6 +16,15 @@ const SENS_DECISIONS: Readonly<Record<SensitiveRule['decision'], string>> = {
   allow_plaintext: '放行',
 };
 
+/** What the built-in rules find, by their ids. */
+const FOUND: Readonly<Record<string, string>> = {
+  'sr-builtin-id-card': '如 110105 19491231 002X，中间有没有空格都算',
+  'sr-builtin-phone': '如 138 1234 5678，带不带 +86 都算',
+  'sr-builtin-bank-card': '如 6222 0212 3456 7890 123',
+  'sr-builtin-email': '如 name@example.com',
+  'sr-builtin-api-key': 'OpenAI、GitHub、AWS、Slack、npm 的密钥，还有私钥文件的内容',
+};
+
 const field = (name: string): HTMLInputElement => byId<HTMLInputElement>(`security-${name}`)!;
 
 export async function loadSensitive(): Promise<void> {
@@ -33,6 +42,7 @@ export async function loadSensitive(): Promise<void> {
 function ruleRow({ id, name, capability, keywords = [], pattern, decision, enabled, source }: SensitiveRule) {
   const isBuiltin = source === 'builtin';
   const isOn = enabled !== false;
+  const found = capability === 'keyword' ? keywords.join('、') : pattern;
   return html`<div class="list-row settings-entry">
     <div class="settings-entry-about">
       <div class="settings-entry-name">
@@ -40,7 +50,7 @@ function ruleRow({ id, name, capability, keywords = [], pattern, decision, enabl
         <span class="tag">${SENS_DECISIONS[decision] ?? decision}</span>
         <span class="tag ${isOn ? 'success' : 'danger'}">${isOn ? '启用' : '停用'}</span>
       </div>
-      <p class="hint security-pattern">${capability === 'keyword' ? keywords.join('、') : pattern}</p>
+      ${FOUND[id] ? html`<p class="hint">${FOUND[id]}</p>` : html`<p class="hint security-pattern">${found}</p>`}
     </div>
     ${isBuiltin ? nothing : deleteButton('删除该检测规则？', () => request('security:sensitive-delete-rule', id))}
   </div>`;
