@@ -22,11 +22,10 @@ export async function copyMessage(content: string): Promise<void> {
 export function remindFromMessage(content: string): void {
   const text = oneLine(content, TASK_LENGTH);
   const tomorrow = localDateStr(addDays(new Date(), 1));
-  // A date field is made before it knows the page's language, and would show the date in the system's order.
   showFormDialog({
     title: '添加任务提醒',
     body: html`<label class="field"><span>任务内容</span><input class="input" name="text" .value=${text} /></label>
-      <label class="field"><span>截止日期</span><input class="input" lang="zh-CN" type="text" data-holds="date" autocomplete="off" name="date" .value=${tomorrow} /></label>
+      <label class="field"><span>截止日期</span><input class="input" type="text" data-holds="date" autocomplete="off" name="date" .value=${tomorrow} /></label>
       <label class="field"><span>时间（不填就是早上 9 点）</span><input class="input" type="text" data-holds="time" autocomplete="off" name="time" /></label>`,
     async onConfirm(values) {
       const { time } = values;

@@ -29,6 +29,7 @@ const TASK_VERBS = /交|完成|做|写|买|去|开会|提交|整理|复习|打�
 
 /** Letters, digits and signs before a number make it a part of something else: "T2", "30-40", "第3", "x2". */
 const PART_OF_MORE = /[\p{Script=Latin}\d.:/第*×+~-]$/u;
+const LONGEST_SUM = 20;
 /** "作业一" and "13800138000" are no sums, nor is "0571". */
 const NO_SUM = /^(?:[^\d十百千万块毛元]+|0\d+|\d{8,})$/;
 
@@ -74,7 +75,7 @@ function momentOf(text: string, now: Date, leans: Calendar['leans']): Moment | n
 
 /** The longest sum at the end of an entry, with the description before it. */
 function bookingIn(entry: string): { note: string; amount: number } | null {
-  for (let at = 1; at < entry.length; at++) {
+  for (let at = Math.max(1, entry.length - LONGEST_SUM); at < entry.length; at++) {
     const [before, written] = [entry.slice(0, at), entry.slice(at)];
     const amount =
       /^\s/.test(written) || PART_OF_MORE.test(before) ? null : readQuantity(written, QUANTITIES.money).value;

@@ -64,9 +64,10 @@ export class FieldPicker {
   private onKey(event: KeyboardEvent): void {
     const { target, key } = event;
     if (isComposing(event)) return;
-    const opens = (key === 'F4' || key === 'ArrowDown') && this.fills(target);
-    if (opens) this.open(target);
-    else if (!this.field || target !== this.field || !this.choices.onKey?.(key)) return;
+    const { onKey } = this.choices;
+    // What keys can't choose in is of no use to whoever types.
+    if (onKey && (key === 'F4' || key === 'ArrowDown') && this.fills(target)) this.open(target);
+    else if (!this.field || target !== this.field || !onKey?.(key)) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   }
