@@ -128,3 +128,8 @@ test.each([
 ])('%s', (reason, text) => {
   expect(parseBillCsv(text)).toEqual({ ok: false, reason });
 });
+
+test('a bill that was saved again by a spreadsheet keeps its days', () => {
+  const saved = WECHAT.replace(/2026-03-0(\d) (\d\d:\d\d):\d\d/g, '2026/3/$1 $2');
+  expect(parsed(parseBillCsv(saved)).rows.map(({ date }) => date)).toEqual(['2026-03-09', '2026-03-08', '2026-03-07']);
+});

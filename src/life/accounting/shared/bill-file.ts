@@ -1,5 +1,6 @@
 // For others to call; the application itself doesn't.
 import { parseCsvRows } from '../../../base/data/shared/csv';
+import { isDay } from '../../../base/data/shared/dates';
 import { roundTo } from '../../../base/data/shared/numbers';
 import { readNumber } from '../../../base/data/shared/quantities';
 
@@ -179,7 +180,7 @@ function requiredColumns({ time, amount, columns }: BillLayout): string[] {
 function readRow(raw: string[], columns: ReadonlyMap<string, number>, layout: BillLayout): BillRow | null {
   const cell = (name: string | undefined): string => raw[columns.get(name ?? '') ?? -1]?.trim() ?? '';
   const time = layout.time.map(cell).find(Boolean) ?? '';
-  const date = /^\d{4}-\d{2}-\d{2}/.exec(time)?.[0];
+  const date = dayOf(time);
   if (!date) return null;
   const text = (field: TextColumn): string => cell(layout.columns[field]);
   return {
@@ -198,6 +199,13 @@ function readRow(raw: string[], columns: ReadonlyMap<string, number>, layout: Bi
     refunded: readCents(cell(layout.refunded)),
     raw,
   };
+}
+
+/** A table that was opened and saved again has "2026/3/1 12:00". */
+function dayOf(time: string): string | null {
+  const [, year, month = '', day = ''] = /^(\d{4})[-/.年](\d{1,2})[-/.月](\d{1,2})(?!\d)/.exec(time) ?? [];
+  const date = `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`;
+  return isDay(date) ? date : null;
 }
 
 function directionOf(text: string): BillRow['direction'] {
