@@ -211,6 +211,21 @@ test.each(calls.map(([tool, args, verdict, setting = {}]) => ({ tool, args, verd
   },
 );
 
+test('what is moved is read where it was, and what lies in a folder goes with it', async () => {
+  const rules = new RuleEngine({ file: { rules: [{ id: '1', matcher: '**/私密/**', op: 'read', action: 'deny' }] } });
+  const judged = new Judge({ workDir, appDataDir, rules: () => rules, onCacheHit() {} });
+  const settings = { grants: {}, requireConfirmWrite: false, requireConfirmExec: false, headless: false };
+  const moved = async (path: string, withFolder?: true) => {
+    const target = { path: join(workDir, path), operation: 'delete', movedTo: join(workDir, 'b'), withFolder } as const;
+    return judged.verdict('file_move', {}, [target], await judged.findOut('file_move', {}, [target]), settings).action;
+  };
+  expect([await moved('私密/x.txt'), await moved('私密/x.txt', true), await moved('a.ts')]).toEqual([
+    'refuse',
+    'refuse',
+    'run',
+  ]);
+});
+
 test('a refused path stands in the ledger as the path guard names it', async () => {
   const { audit } = await judge('file_read', { path: '.env' }, {});
   expect(audit).toMatchObject({ eventType: 'file.pathguard-denied', detail: { reason: 'env_file' } });

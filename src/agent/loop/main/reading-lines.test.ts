@@ -1,4 +1,4 @@
-import { chmodSync, existsSync, symlinkSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { placeWithSecrets, SETTINGS } from '../../../../e2e/harness/judged-lines';
@@ -390,6 +390,17 @@ onPosix('everyday lines run without a question, also beside secret files', async
   expect(isReadOnlyShellCommand('ls\nls')).toBe(false);
   const all = [...linesOf(EVERYDAY), 'cat a.txt\nwc g'];
   expect(await unasked(all)).toEqual(all);
+});
+
+test.runIf(process.platform === 'linux')('a secret is one also under a name that nobody can read', async () => {
+  const { workDir, output } = placeWithSecrets();
+  const folder = Buffer.concat([Buffer.from(`${workDir}/src/`), Buffer.from([0xcf, 0xee])]);
+  mkdirSync(folder);
+  writeFileSync(Buffer.concat([folder, Buffer.from('/app.env')]), 'PASSWORD=KEY 9\n');
+  writeFileSync(join(workDir, 'dir/x\\.env'), 'KEY 9\n');
+  for (const line of ['grep -r KEY src', 'rg KEY src', 'git grep --untracked KEY src'])
+    expect([line, await output(line)]).toEqual([line, '(asks)']);
+  expect(await output('grep -r KEY dir')).toBe('');
 });
 
 onPosix('files are read under their own names, whatever these look like', async () => {

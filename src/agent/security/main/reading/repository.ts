@@ -3,7 +3,7 @@ import { isPathInside } from '../../../../base/files/main/paths';
 import { secretIn } from '../../shared/secret-files';
 import { holdsLogin } from '../login-files';
 import type { GitCall } from './git-commands';
-import { hiddenBelow, isAnyHidden, type Sight } from './sight';
+import { hiddenBelow, isAnyHidden, type Sight, UNREADABLE } from './sight';
 import { type Answer, wholeAnswer } from './whole-answer';
 import { isThere } from './wildcards';
 
@@ -218,8 +218,9 @@ export class Repository {
       const end = versions.length === 0 ? ['--', ...paths] : [];
       for (const name of this.ask(...listing, '-z', ...end)?.out.split('\0') ?? []) {
         const isHidden = this.sight.isHiddenEntry(resolve(this.top, name), false);
-        if (secretIn(name) ? isHidden || !isNow : false) leftOut.add(name);
-        else if (isHidden) return 'hides';
+        const isSecret = secretIn(name) !== null;
+        if (isHidden && (!isSecret || name.includes(UNREADABLE))) return 'hides';
+        if (isSecret && (isHidden || !isNow)) leftOut.add(name);
       }
     }
     return [...leftOut].map((name) => `:(top,exclude,literal)${name}`);
