@@ -297,6 +297,9 @@ sed -i s/a/b/ a.txt && sort -u -o a.txt a.txt
 cat a.txt | python3 count.py > out
 python3 -c "import json; print(json.load(open('package.json'))['name'])"
 npm test 2>&1 | tail -5; echo "exit: $?"
+npx prettier --write .
+python3 -m pytest -q
+uuidgen && git check-ignore -v dist
 cd src && make && ./x b.ts`;
   const verdicts: string[] = [];
   for (const line of [...linesOf(asked), ...linesOf(run)])

@@ -117,7 +117,8 @@ function readsScript({ name, words }: StartedProgram): boolean {
 /** Whether a language gets a script that stands in the line itself. */
 export const hasOwnScript = (program: StartedProgram): boolean =>
   (INTERPRETERS.test(program.name) || /^(?:deno|bun)$/.test(program.name)) &&
-  (readsScript(program) || program.words.some(({ text }) => /^(?:-[a-zA-Z]*[ceEpr]|(?:--)?eval)$/.test(text)));
+  (readsScript(program) ||
+    program.words.some(({ text }) => /^(?:-[a-zA-Z]*[ceEpr]|(?:--)?eval)$|^-\w*[ceE].*[\s('"$<]/.test(text)));
 
 /** Whether a file is run whose name an earlier download has given or got: `curl -o x.sh … && sh x.sh`. */
 function runsDownload(commands: readonly ShellCommand[]): boolean {

@@ -13,6 +13,7 @@ const MAX_VALUE = 300;
 const PLAIN_OUTPUTS: readonly (readonly [RegExp, string])[] = [
   [/`([^`\\]*)`/g, '$($1)'],
   [/\$\(pwd\)/g, '$$PWD'],
+  [/\$\(\([\d\s()*/%+-]+\)\)/g, '0'],
   // A "." may part two fields, else it could end up as "..".
   [/\$\(date(?: (?:[^()$`/\\.]|(?<=%\w)\.(?=%))*)?\)/g, 'date'],
   [/\$\(basename (?:[\w.-]*\/)*(\w[\w.-]*)(?: [\w.-]+)?\)/g, '$1'],

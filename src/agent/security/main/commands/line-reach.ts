@@ -124,7 +124,7 @@ export class LineReach {
       return;
     }
     this.visits(visitOf(name, texts, isUnclear));
-    const scripts = hasOwnScript(program) ? [...texts.filter((text) => !text.startsWith('-')), ...inputs] : [];
+    const scripts = hasOwnScript(program) ? [...scriptsAmong(texts), ...inputs] : [];
     if (isUnclear && PASSES_ON.has(name)) this.hides = true;
     // What it runs comes out of another program.
     if (/^(?:source|\.)$/.test(name) && words.length === 0) this.hides = true;
@@ -272,6 +272,12 @@ function sourceOf(program: StartedProgram, before?: CommandWithin): StartedProgr
   const search = before?.command.end === '|' ? before.started.find((started) => started.name === 'find') : undefined;
   return name === 'xargs' && isPlain && search ? sourceOf(search) : null;
 }
+
+/** The texts behind options such as "-c", and those that are stuck to one. */
+const scriptsAmong = (texts: readonly string[]): string[] =>
+  texts.filter(
+    (text, at) => /^(?:-[a-zA-Z]*[ceEpr]|(?:--)?eval)$/.test(texts[at - 1] ?? '') || /^-\w*[ceE].*[\s('"$<]/.test(text),
+  );
 
 /** Whether a program that starts another one has it run in another folder. */
 const changesFolder = ({ name, words }: StartedProgram): boolean =>

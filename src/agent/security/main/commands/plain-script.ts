@@ -22,6 +22,7 @@ const COMPOSED = /['"]\s*[+%'"]|[+%]\s*['"]/;
 /** Whether a script in a line only reads files that it names. Whatever isn't known is taken for more. */
 export function isPlainScript(script: string): boolean {
   const opened = script.replace(/\bopen(?=\s*\()/g, 'readFileSync');
+  if (/^\s*import (\w+);?\s*print\(\1\.__version__\)\s*$/.test(script)) return true;
   if (OPENS.test(opened) || COMPOSED.test(script)) return false;
   const names = opened.replace(/(['"])[^'"\\{}$`]*\1/g, ' ').match(/[^\W\d]\w*/gu) ?? [];
   return names.every((name) => name.length === 1 || PLAIN_NAMES.has(name));

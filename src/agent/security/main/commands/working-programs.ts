@@ -14,7 +14,8 @@ const ONLY_NAMES = nameSet(
   [
     'then fi else do done esac ; { } ! : true false cd chdir pushd popd set-location export set unset alias unalias local return exit',
     'shift wait jobs fg bg disown ulimit umask history clear read mkdir md touch mkfifo truncate ls dir du df stat test [',
-    'basename dirname realpath readlink pwd sleep seq yes tput printenv env',
+    'basename dirname realpath readlink pwd sleep seq yes tput printenv env uuidgen bc expr who w last lscpu lsblk lsusb lspci mount dmesg',
+    'fuser tmux screen exa eza say pbpaste vmstat iostat apt-cache',
   ].join(' '),
 );
 
@@ -28,6 +29,8 @@ const WORKS_ALONG = nameSet(
     'cargo rustc rustup go gofmt make cmake ninja meson gcc g++ cc c++ clang clang++ ld javac mvn gradle gradlew sbt dotnet msbuild',
     'swift swiftc xcodebuild pod flutter dart adb bundle bundler gem rake rails rspec rubocop composer phpunit pre-commit',
     'brew port apt apt-get dpkg dnf yum pacman snap winget choco scoop terraform tofu helm gcloud az docker-compose flask uvicorn gunicorn',
+    'coverage ctest bazel just vagrant packer minikube kind wrangler heroku fly flyctl railway supabase serverless expo eas ngrok act',
+    'storybook cypress lighthouse electron electron-builder tauri kotlinc scalac ghc cabal stack mix zig',
     'streamlit jupyter hugo jekyll mkdocs sphinx-build ansible ansible-playbook alembic vercel netlify firebase',
   ].join(' '),
 );
@@ -39,6 +42,7 @@ const CALLS_ALONG =
 export const PASSES_ON = nameSet(
   [
     'cp copy xcopy robocopy copy-item tar zip gzip bzip2 xz 7z 7za rsync scp sftp split dd install base64 base32 openssl strings',
+    'bat glow yq xmllint shuf csvlook csvcut csvstat csvgrep mlr xsv hexyl',
     'less more iconv pr fmt expand source . aws gsutil rclone ossutil coscli s3cmd mc',
   ].join(' '),
 );
@@ -49,6 +53,7 @@ const OPENS_GIVEN = nameSet(
     'for case select in mv move move-item rm ln mklink unzip gunzip tee sponge patch vi vim nano dos2unix unix2dos',
     'curl wget aria2c http https ssh yt-dlp nc telnet ftp gh glab ffmpeg ffprobe convert magick mogrify identify montage sips cwebp',
     'pandoc pdftotext pdftoppm pdfinfo pdfunite qpdf gs wkhtmltopdf libreoffice soffice textutil tesseract exiftool mediainfo zipinfo',
+    'rename latexmk xelatex pdflatex typst dot gnuplot sox lame jpegoptim optipng pngquant svgo unrar ebook-convert plutil',
     'sqlite3 duckdb psql mysql mariadb redis-cli mongosh docker podman kubectl python py node tsx ts-node ruby perl php lua java kotlin',
     'rscript julia osascript powershell pwsh cmd sh bash zsh dash eval trap sudo su crontab at',
   ].join(' '),
@@ -59,7 +64,8 @@ export type Reach = 'names' | 'along' | 'given' | 'around';
 
 /** `isOwn`: it belongs to the project. What such a program does by itself isn't judged. */
 export function reachOf(name: string, words: readonly string[], isOwn: boolean): Reach {
-  if (ONLY_NAMES.has(name)) return 'names';
+  const isAsked = words.length === 1 && /^--(?:version|help)$/.test(words[0]!);
+  if (isAsked || ONLY_NAMES.has(name)) return 'names';
   // Of a whole folder, it is more than the name.
   if (/^ch(?:mod|own|grp)$/.test(name))
     return words.some((word) => /^-\w*R|^--recursive/.test(word)) ? 'along' : 'names';
@@ -72,7 +78,7 @@ export function reachOf(name: string, words: readonly string[], isOwn: boolean):
 /** Calls of git that show nothing of what stands in files. */
 const GIT_WORKS = new RegExp(
   `^(?:${[
-    'merge|pull|fetch|init|branch|switch|cherry-pick|revert|mv|rm|submodule|push|rebase|clean|am|apply|bisect|gc|lfs|tag',
+    'merge|pull|fetch|init|branch|switch|cherry-pick|revert|mv|rm|submodule|push|rebase|clean|am|apply|bisect|gc|lfs|tag|ls-remote|check-ignore',
     '(?:add|commit|checkout|reset|restore|stash(?! (?:show|list)))(?!.* -(?:-patch|-verbose|[a-z]*[pv]))',
     'remote (?:add|remove|rm|rename|set-url|prune|update)|worktree (?:add|remove|move|lock|unlock|prune)',
     'config (?!.*-(?:-get|-list|l\\b|-show))(?:--\\w+ )*\\S+ \\S+',
@@ -92,7 +98,9 @@ const RUNS_OTHERS =
 /** The program that another one starts, where it is one that shows files. */
 export function startedBy({ name, words }: StartedProgram, isReader: (name: string) => boolean): StartedProgram | null {
   if (!RUNS_OTHERS.test(`${name} ${words[0]?.text}`)) return null;
-  const at = words.findIndex(({ text }) => isReader(text) || PASSES_ON.has(text) || OPENS_GIVEN.has(text));
+  const at = words.findIndex(
+    ({ text }) => /^\w/.test(text) && (isReader(text) || PASSES_ON.has(text) || OPENS_GIVEN.has(text)),
+  );
   return at < 0
     ? null
     : { name: normalizeProgramName(words[at]!.text), program: words[at]!, words: words.slice(at + 1) };
