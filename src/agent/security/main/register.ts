@@ -3,7 +3,7 @@ import { localDateStr } from '../../../base/data/shared/dates';
 import { errorMessage } from '../../../base/data/shared/objects';
 import type { InvokeHandlers } from '../../../shell/bridge/main/bridge';
 import type { InvokeChannels } from '../../../shell/bridge/shared/channels';
-import type { BuiltinToolInfo, RuleCategory } from '../../../shell/bridge/shared/types';
+import type { BuiltinToolInfo } from '../../../shell/bridge/shared/types';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { Secrets } from '../../../shell/store/main/secrets';
 import { SECRET_PREFIX } from '../../../shell/store/shared/secret-parts';
@@ -74,7 +74,10 @@ function answerForRules(context: MainContext): void {
     revision: config.getRevision(),
     securityLevel: config.getSecurityLevel(),
   }));
-  handle('security:describe-rule', (_config, category, matcher) => describeRule(category, matcher));
+  handle('security:describe-rules', async (_config, category, rules) => {
+    const { describeRules } = await import('./rules/coverage');
+    return { rules: describeRules(category, rules) };
+  });
   handle('security:save-rules', (config, patch) => config.saveRules(patch ?? {}));
   handle('security:reset-rules', (config, category) => config.resetCategoryToPreset(category));
   handle('security:set-security-level', (config, level) => config.applySecurityLevel(level));
@@ -114,12 +117,6 @@ function handling<T>({ bridge }: MainContext, find: () => Promise<T | null>) {
     };
     bridge.handle(channel, handler as InvokeHandlers[C]);
   };
-}
-
-async function describeRule(category: RuleCategory, matcher: string): Promise<{ covers: string } | { error: string }> {
-  const { coverageOf, faultInMatcher } = await import('./rules/meaning');
-  const error = faultInMatcher(category, matcher);
-  return error ? { error } : { covers: coverageOf(category, matcher) };
 }
 
 async function listBuiltinTools(): Promise<BuiltinToolInfo[]> {

@@ -3,7 +3,7 @@ import { live } from 'lit-html/directives/live.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { byId } from '../../../base/dom/page/elements';
-import type { RuleCategory, SecurityRule } from '../../../shell/bridge/shared/types';
+import type { DescribedRule, RuleCategory, RuleDraft, SecurityRule } from '../../../shell/bridge/shared/types';
 import { Autosave } from '../../../shell/ui/page/autosave';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { findFormDraft, keepFormDraft } from '../../../shell/ui/page/form-drafts';
@@ -20,7 +20,7 @@ type Row = Pick<SecurityRule, 'matcher' | 'action' | 'enabled'> & {
   op: string;
   note: string;
   /** What the rule covers now, or why it covers nothing. */
-  about?: { text: string; isFault: boolean };
+  about?: DescribedRule | null;
 };
 
 interface Section {
@@ -73,7 +73,7 @@ export async function loadRules({ kept = false } = {}): Promise<void> {
         enabled: enabled !== false,
       }));
       sections.set(category, { rows, isCustomized: customized, isTouched: draft !== undefined, isSaving: false });
-      for (const row of rows) void describe(category, row);
+      void describe(category);
     }
     draw();
   } catch (error) {
@@ -81,16 +81,16 @@ export async function loadRules({ kept = false } = {}): Promise<void> {
   }
 }
 
-async function describe(category: RuleCategory, row: Row): Promise<void> {
-  const { matcher } = row;
-  const about = matcher.trim()
-    ? await request('security:describe-rule', category, matcher).then(
-        ({ covers }) => ({ text: `管到：${covers}`, isFault: false }),
-        (error) => (error instanceof Refusal ? { text: error.message, isFault: true } : undefined),
-      )
-    : undefined;
-  if (row.matcher !== matcher) return;
-  row.about = about;
+/** All of a category: what stands in front comes first. */
+async function describe(category: RuleCategory): Promise<void> {
+  const draftsOf = ({ rows }: Section): RuleDraft[] =>
+    rows.map(({ matcher, op, action, enabled }) => ({ matcher, op: op as RuleDraft['op'], action, enabled }));
+  const section = sections.get(category)!;
+  const asked = draftsOf(section);
+  const answer = await request('security:describe-rules', category, asked).catch(() => null);
+  // What has changed since is asked for by itself.
+  if (!answer || JSON.stringify(draftsOf(section)) !== JSON.stringify(asked)) return;
+  for (const [at, row] of section.rows.entries()) row.about = answer.rules[at];
   draw();
 }
 
@@ -138,19 +138,17 @@ function rowView(category: RuleCategory, section: Section, row: Row) {
     const input = event.target as HTMLInputElement;
     Object.assign(row, { [field]: input.type === 'checkbox' ? input.checked : input.value });
     touch(section);
-  };
-  const write = (event: Event): void => {
-    change('matcher')(event);
-    void describe(category, row);
+    if (field !== 'note') void describe(category);
   };
   const remove = (): void => {
     section.rows = section.rows.filter((other) => other !== row);
     touch(section, true);
+    void describe(category);
   };
   // `live`: writing into a field while an input method composes there would end the composition.
   return html`<div class="security-rule">
     <span>
-      <input class="input" placeholder="匹配器" aria-label="匹配器" .value=${live(row.matcher)} @input=${write} />
+      <input class="input" placeholder="匹配器" aria-label="匹配器" .value=${live(row.matcher)} @input=${change('matcher')} />
       ${
         category === 'file'
           ? html`<select class="input" aria-label="操作" .value=${live(row.op)} @change=${change('op')}>

@@ -128,14 +128,14 @@ test('a category is saved against what was loaded; unsaved changes of the others
 });
 
 test('a new rule has the focus, and each says what it covers, or why it covers nothing', async () => {
-  answers['security:describe-rule'] = { covers: '/home/u/x 和里面的全部内容' };
+  answers['security:describe-rules'] = { rules: [{ text: '管到：/home/u/x 和里面的全部内容', isFault: false }] };
   await openAdvanced();
   await shows('security-rules', '管到：/home/u/x 和里面的全部内容');
   const file = document.querySelector('[data-rules="file"]')!;
   press('＋ 添加规则', file);
   const field = [...file.querySelectorAll<HTMLInputElement>('[aria-label="匹配器"]')].at(-1)!;
   expect(document.activeElement).toBe(field);
-  answers['security:describe-rule'] = { error: '「../a」说不清是哪里' };
+  answers['security:describe-rules'] = { rules: [null, { text: '「../a」说不清是哪里', isFault: true }] };
   type(field, '../a');
   await shows('security-rules', '「../a」说不清是哪里');
 });

@@ -16,6 +16,7 @@ import type {
   CronJobInput,
   DeepMemoryScanResult,
   DeepMemoryStats,
+  DescribedRule,
   DiagnosticsRequest,
   ExtractedArticle,
   FactRecord,
@@ -41,6 +42,7 @@ import type {
   Refusal,
   ResumableSession,
   RuleCategory,
+  RuleDraft,
   RulesData,
   SecurityLevel,
   SecurityRule,
@@ -264,7 +266,10 @@ export interface InvokeChannels {
   'security:clear-audit': () => Guarded<{ ok: true }>;
   'security:export-audit': () => Guarded<{ entryCount: number; filePath: string } | { canceled: true }>;
   'security:get-rules': () => Guarded<{ rules: RulesData; revision: number; securityLevel: SecurityLevel | 'custom' }>;
-  'security:describe-rule': (category: RuleCategory, matcher: string) => Guarded<{ covers: string }>; // the error: why it can't count
+  'security:describe-rules': (
+    category: RuleCategory,
+    rules: RuleDraft[],
+  ) => Guarded<{ rules: (DescribedRule | null)[] }>;
   'security:save-rules': (patch: {
     category: RuleCategory;
     rules: SecurityRule[];
@@ -457,7 +462,7 @@ export const ALLOWED_INVOKE_CHANNELS = names<InvokeChannels>({
   'security:clear-audit': 'main',
   'security:export-audit': 'main',
   'security:get-rules': 'main',
-  'security:describe-rule': 'main',
+  'security:describe-rules': 'main',
   'security:save-rules': 'main',
   'security:reset-rules': 'main',
   'security:set-security-level': 'main',

@@ -1,7 +1,5 @@
 import { homedir } from 'node:os';
 import { isAbsolute, posix, win32 } from 'node:path';
-import { attempt } from '../../../../base/data/shared/attempt';
-import { kindOf } from '../../../../base/files/main/entry-kind';
 import { pathOfAddress } from '../../../../base/files/main/paths';
 import { resolveRealPath } from '../../../../base/files/main/real-path';
 import type { RuleCategory } from '../../../../shell/bridge/shared/types';
@@ -51,7 +49,8 @@ function withRealPlace(place: string): string[] {
 }
 
 /** Up to the first sign that may stand for others. */
-const folderOf = (place: string): string => (/[*?]/.test(place) ? place.replace(/[/\\][^/\\]*[*?].*$/s, '') : place);
+export const folderOf = (place: string): string =>
+  /[*?]/.test(place) ? place.replace(/[/\\][^/\\]*[*?].*$/s, '') : place;
 
 /** Whether a place is the one of a rule, or lies in it. */
 export const isAtPlace = (path: string, place: string, caseInsensitive: boolean): boolean =>
@@ -83,27 +82,4 @@ export function faultInMatcher(
   if (!isWindows && isWindowsPath(text)) return `这台电脑上没有「${text}」这样的位置，请写成 ~/私密/ 这样`;
   if (isWindows && /^\/[^/]/.test(text)) return `「${text}」请从盘符写起，例如 D:/私密/`;
   return null;
-}
-
-/** What a rule covers now, for the user. */
-export function coverageOf(category: RuleCategory, matcher: string): string {
-  const text = matcher.trim();
-  if (text === '*') return { file: '所有文件', command: '所有命令', network: '所有网址' }[category];
-  if (category === 'command') return `「${text.replace(/\*$/, '')}」开头的命令`;
-  if (category === 'network') {
-    const host = hostOfRule(text).replace(/^\*\./, '');
-    return host.includes('*') ? `符合 ${host} 的网站` : `${host} 和它的子域名`;
-  }
-  return placesOfRule(text).map(coverageOfPlace).join('；');
-}
-
-function coverageOfPlace(place: string): string {
-  const name = place.startsWith('**') ? place.replace(/^\*+[/\\]*/, '') : '';
-  if (name) return /[*?]/.test(name) ? `任何文件夹里符合 ${name} 的` : `任何文件夹里叫「${name}」的文件或文件夹`;
-  const folder = folderOf(place);
-  const rest = place.slice(folder.length).replace(/^[/\\]/, '');
-  if (!/^\**$/.test(rest)) return `${folder} 里符合 ${rest} 的`;
-  const kind = attempt('[Security] 规则的位置', () => kindOf(folder));
-  if (kind === 'file') return `文件 ${folder}`;
-  return `${folder} 和里面的全部内容${kind === null ? '（现在还没有）' : ''}`;
 }

@@ -304,6 +304,12 @@ export interface SecurityRule {
   enabled: boolean;
   source: 'preset' | 'subscribed' | 'user';
 }
+/** A rule as it stands in the editor. */
+export type RuleDraft = Pick<SecurityRule, 'matcher' | 'op' | 'action' | 'enabled'>;
+export interface DescribedRule {
+  text: string;
+  isFault: boolean; // it can never count
+}
 export type RulesData = {
   version: 1;
   presetVersion: Record<RuleCategory, number>;
