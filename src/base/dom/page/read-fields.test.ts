@@ -30,6 +30,18 @@ test.each([
   expect([field.value, heard, word]).toEqual([value, [value], '']);
 });
 
+test.each([
+  ['2027-01-01', 'past', '1月5日', '2027-01-05'],
+  ['2027-01-01', 'past', '12月31日', '2026-12-31'],
+  ['2027-01-01', 'past', '6/1', '2026-06-01'],
+  ['2027-01-01', 'past', '2025.3.1', '2025-03-01'],
+  ['2027-01-20', 'future', '1月5日', '2028-01-05'],
+])('on %s a field that leans to the %s takes %s for %s', (today, leans, text, day) => {
+  vi.useFakeTimers({ now: new Date(`${today}T10:00:00`) });
+  expect(type(text, { 'data-holds': 'date', 'data-leans': leans }).field.value).toBe(day);
+  vi.useRealTimers();
+});
+
 test("a text that isn't understood stays, nobody hears of it, and a word says what to write until the user goes on", () => {
   const { field, heard, word } = type('30-40', { 'data-holds': 'money' });
   expect([field.value, heard, word]).toEqual(['30-40', [], '没看懂，写成 35、12块5 或 3万 这样就好']);

@@ -1,5 +1,5 @@
 import { readTime } from '../../data/shared/clock-times';
-import { isDay, localDateStr } from '../../data/shared/dates';
+import { daysBetween, isDay, localDateStr } from '../../data/shared/dates';
 import { QUANTITIES, type Reading, readQuantity } from '../../data/shared/quantities';
 import { spokenDay } from '../../data/shared/spoken-days';
 import { byId, el } from './elements';
@@ -18,11 +18,19 @@ const words = new WeakMap<HTMLInputElement, HTMLElement>();
 let count = 0;
 
 const FAR_YEARS = 100;
+const ELEVEN_MONTHS = 334; // days
+
+/** "1月5日", written on 1 January, is four days away also where days lean to the past. */
+function dayNamed(text: string, leansToPast: boolean): string | null {
+  const today = localDateStr();
+  const past = leansToPast ? spokenDay(text, { today, leans: 'past' }) : null;
+  const isNear = past !== null && daysBetween(past, today) < ELEVEN_MONTHS;
+  return isNear ? past : spokenDay(text, { today, leans: 'future' });
+}
 
 /** null also for a day that the field doesn't take. */
 function dayIn({ value, min, max, dataset }: HTMLInputElement): string | null {
-  const today = localDateStr();
-  const day = isDay(value) ? value : spokenDay(value, { today, leans: dataset.leans === 'past' ? 'past' : 'future' });
+  const day = isDay(value) ? value : dayNamed(value, dataset.leans === 'past');
   return day && (!min || day >= min) && (!max || day <= max) ? day : null;
 }
 
