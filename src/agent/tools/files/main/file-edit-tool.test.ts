@@ -58,6 +58,13 @@ test.each<[string, before: string, old: string, now: string, after: string]>([
   ['quotes around the place', '他说：“好的”，就‘走’了。', `好的"，就'走'`, `好吧"，就'跑'`, '他说：“好吧”，就‘跑’了。'],
   ['apostrophes', "it’s the dog’s 'bone'", "it's the dog's 'bone'", "it's the cat's 'bone'", "it’s the cat’s 'bone'"],
   ['the end of a block behind one line', '  a;\n}', 'a;', 'a;\n}\n{\n  b;', '  a;\n}\n{\n  b;\n}'],
+  [
+    'a bracket that closes an earlier step',
+    'f {\n  if {\n  a();\n}\n',
+    '  a();',
+    '  a();\n  }',
+    'f {\n  if {\n  a();\n  }\n}\n',
+  ],
   ['line numbers', 'foo\nbar\n', '1: foo\n2\tbar', '1: foo\n2: baz\nend', 'foo\nbaz\nend\n'],
   [
     'a missing indentation',
@@ -111,6 +118,14 @@ test.each<[string, before: string | Uint8Array, old: string, now: string, error:
   ['a new sign among those written as in a page', 'a => b', 'a =&gt; b', 'a =&gt; b &amp;&amp; c', '原文是:\na => b\n'],
   ['a search that left a line out', 'a\n  b\n  c', 'b ', 'd\nc', '未找到'],
   ['one that left a bracket out', 'f {\n  {\n    x\n  }\n}', '    x', '    y\n  }', '原文是:\n  {\n    x\n  }\n'],
+  [
+    'one of two closing lines left out, and the other one changed',
+    'a(() => {\nb(() => {\nx();\n});\n});\n',
+    'x();\n});',
+    'x();\n}).finally(done);\n});',
+    '原文是:',
+  ],
+  ['a line above that the search left out', 'const a = 1;\nf(a);', 'f(a);', 'const a = 1;\nf(a, 2);', '原文是:'],
   ['lines that would lose their indentation', 'if\n    a\n', 'a', 'a\nb', '原文是:\nif\n    a\n'],
   ['other quotes, blanks and signs', 'x\n„a“,\u00A0b…', '"a", b...', 'c', '原文是:\nx\n„a“,\u00A0b…\n'],
   ['other columns of a table', '| a   | b |\n| --- | - |', '| a | b |\n|---|---|', 'c', '原文是:\n| a   | b |\n'],

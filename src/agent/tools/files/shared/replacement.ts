@@ -29,9 +29,21 @@ export function fitReplacement(
 
 const BRACKETS = /^\s*[()[\]{},;]+$/;
 
+/** By how many brackets of each kind a text opens more than it closes. */
+const balanceOf = (text: string): string =>
+  ['()', '[]', '{}'].map(([open, close]) => text.split(open!).length - text.split(close!).length).join();
+
+/** Whether an edit closes once more what the line of brackets below its place closes: the search has left that line out. */
+function closesTwice(below: string, old: readonly string[], now: readonly string[]): boolean {
+  const closers = /^\s*[)\]}]+/.exec(below)?.[0];
+  if (!closers || !BRACKETS.test(below) || !now.some((line) => line.startsWith(closers) && !old.includes(line)))
+    return false;
+  return balanceOf(now.join('')) === balanceOf(old.join('') + below) && balanceOf(below) !== balanceOf('');
+}
+
 /**
  * Whether a new text begins or ends with what stands beside its place. An exact search is taken at its word, but for
- * lines of brackets: nobody wants one twice.
+ * lines with words and those of brackets: nobody wants one twice.
  */
 function repeatsNeighbour([before, after]: readonly string[], found: string, text: string, isExact: boolean): boolean {
   const [above, indent] = ['', ...before!.split('\n')].slice(-2) as [string, string];
@@ -39,10 +51,14 @@ function repeatsNeighbour([before, after]: readonly string[], found: string, tex
   const [old, now] = [linesOf(found), linesOf(text)];
   const repeats = (line: string, at: number): boolean => {
     const count = (lines: readonly string[]): number => lines.filter((other) => other === line).length;
-    return now.at(at) === line && (isExact ? BRACKETS.test(line) : !isBlank(line)) && count(now) > count(old);
+    return (
+      now.at(at) === line &&
+      (isExact ? BRACKETS.test(line) || /\p{L}{3}/u.test(line) : !isBlank(line)) &&
+      count(now) > count(old)
+    );
   };
   const isIndentedTwice = indent !== '' && isBlank(indent) && text.startsWith(indent) && !/^\s/.test(found);
-  return repeats(above, 0) || repeats(below, -1) || (isIndentedTwice && !isExact);
+  return repeats(above, 0) || repeats(below, -1) || closesTwice(below, old, now) || (isIndentedTwice && !isExact);
 }
 
 /**
