@@ -10,6 +10,7 @@ import { readBeside } from '../../main/read-beside';
 import { seenFiles } from '../../main/seen-files';
 import { toolClass } from '../../main/tool';
 import { looksForeign, mixesEncodings } from '../shared/encoding';
+import { partOf, type TextPart } from '../shared/text-part';
 import { extract, isSupported, TooLargeDocument } from './office-extract';
 
 const MB = 1024 * 1024;
@@ -29,13 +30,17 @@ export const FileReadTool = toolClass({
         type: 'string',
         description: 'File path relative to the workspace root, e.g. src/index.html or report.pdf',
       },
+      part: {
+        type: 'integer',
+        description: 'Long files come in parts: the number of the part to read, counted from 1. Documents default to 1',
+      },
     },
     required: ['file_path'],
   },
-  implementation: ({ file_path }, context) => readDocument(file_path, context),
+  implementation: ({ file_path, part }, context) => readDocument(file_path, part ?? null, context),
 });
 
-async function readDocument(file_path: string, context: ToolContext): Promise<object> {
+async function readDocument(file_path: string, part: number | null, context: ToolContext): Promise<object> {
   const path = guardedPath(context, file_path, 'read');
   const stats = await stat(path).catch((error: NodeJS.ErrnoException) => {
     throw error.code === 'ENOENT' ? new Error(`File not found: ${file_path}`) : error;
@@ -47,14 +52,16 @@ async function readDocument(file_path: string, context: ToolContext): Promise<ob
       `File too large: ${Math.round(size / MB)}MB exceeds 10MB limit. Consider using file_search or grep to find specific content.`,
     );
   if (size > MB) console.warn(`[FileReadTool] 警告：文件较大 (${Math.round(size / 1024)}KB)，读取可能较慢`);
-  if (isSupported(extname(file_path))) return readOffice(file_path, path, context);
+  if (isSupported(extname(file_path))) return readOffice(file_path, path, part ?? 1, context);
 
   const text = await readBeside<FileText | null>('file-text', path, context);
   if (!text) throw new Error(`二进制文件: ${file_path} 不能作为文本读取。请用 file_stat 查看文件元信息`);
   const { content, note } = text;
   seenFiles(context).saw(path, content, stats);
   const message = `Successfully read ${file_path} (${size} bytes)${note}`;
-  return { file_path, content, size, message };
+  if (part === null) return { file_path, content, size, message };
+  const found = partOf(content, part);
+  return { file_path, ...found, size, message: message + moreParts(found) };
 }
 
 interface FileText {
@@ -73,14 +80,21 @@ export function readFileText(path: string): FileText | null {
   return { content, note: looksForeign(content) || mixesEncodings(content) ? FOREIGN : '' };
 }
 
-async function readOffice(file_path: string, path: string, { abortSignal }: ToolContext): Promise<object> {
-  const document = await extract(path, extname(file_path), abortSignal).catch((error) => {
+const moreParts = ({ part, parts }: TextPart): string =>
+  part < parts ? ` ⚠️ 这是第 ${part} 部分，共 ${parts} 部分；用 part: ${part + 1} 接着读` : '';
+
+async function readOffice(
+  file_path: string,
+  path: string,
+  part: number,
+  { abortSignal }: ToolContext,
+): Promise<object> {
+  const document = await extract(path, extname(file_path), abortSignal, part).catch((error) => {
     const advice =
       error instanceof TooLargeDocument ? '可以先把需要的部分另存成小一些的文件' : '文件可能已损坏或格式不受支持';
     throw new Error(`无法解析 ${file_path}：${errorMessage(error)}。${advice}`);
   });
-  const { content, truncated, bytes, format } = document;
-  const note = truncated ? ` ⚠️ 抽取内容超 50K 字符已截断（原文 ${bytes} 字节），仅显示前 ${content.length} 字符` : '';
-  const message = `成功读取 ${file_path}（${format.toUpperCase()}，${bytes} 字节）${note}`;
-  return { file_path, content, size: bytes, format, truncated, message };
+  const { content, truncated, bytes, format, parts } = document;
+  const message = `成功读取 ${file_path}（${format.toUpperCase()}，${bytes} 字节）${moreParts(document)}`;
+  return { file_path, content, size: bytes, format, truncated, ...(parts > 1 && { part, parts }), message };
 }

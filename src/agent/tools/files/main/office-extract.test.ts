@@ -4,10 +4,14 @@ import ExcelJS from 'exceljs';
 import { expect, test } from 'vitest';
 import { ZipFile } from 'yazl';
 import { workspace } from '../../../../../e2e/harness/tool-run';
+import { resultText } from '../../../loop/main/result-text';
+import { withUsualSigns } from '../shared/look-alikes';
 import { FileReadTool } from './file-read-tool';
+import { wordText } from './word-text';
 
 const { call, data, add, path } = workspace();
-const read = (file_path: string) => data<{ content: string; message: string }>(new FileReadTool(), { file_path });
+const read = (file_path: string, part = 1) =>
+  data<{ content: string; message: string; truncated: boolean }>(new FileReadTool(), { file_path, part });
 
 async function addArchive(name: string, parts: Record<string, string>): Promise<void> {
   const zip = new ZipFile();
@@ -26,13 +30,22 @@ function addWordDocument(name: string, paragraphs: string[]): Promise<void> {
   });
 }
 
-test('a word-processor document gives its text, cut where it is long', async () => {
+test('a word-processor document gives its text, a long one in parts', async () => {
   await addWordDocument('report.DOCX', ['第一段', '第二段']);
   expect(await read('report.DOCX')).toMatchObject({ content: '第一段\n\n第二段', format: 'docx', truncated: false });
-  await addWordDocument('long.docx', ['字'.repeat(60_000)]);
-  const long = await read('long.docx');
-  expect(long.content).toHaveLength(51_200);
-  expect(long.message).toMatch(/ ⚠️ 抽取内容超 50K 字符已截断（原文 \d+ 字节），仅显示前 51200 字符$/);
+  const clauses = Array.from({ length: 2500 }, (_, i) => `第 ${i + 1} 条 甲方和乙方约定如下，双方都要照办。`);
+  await addWordDocument('long.docx', clauses);
+  const parts = [await read('long.docx')];
+  expect(parts[0]).toMatchObject({ truncated: true, message: expect.stringMatching(/共 \d 部分；用 part: 2 接着读$/) });
+  while (parts.at(-1)!.truncated) parts.push(await read('long.docx', parts.length + 1));
+  expect(
+    parts
+      .map(({ content }) => content)
+      .join('')
+      .split('\n\n'),
+  ).toEqual(clauses);
+  // Nothing of a part is left out on its way to the model.
+  for (const part of parts) expect(resultText({ success: true, data: part })).not.toContain('没有放进来');
 });
 
 test('a workbook gives a table for each sheet', async () => {
@@ -53,10 +66,40 @@ test('a workbook gives a table for each sheet', async () => {
     `| 日期         | 金额 | ${'备注'.padEnd(40)} |`,
     `| ---------- | -- | ${'-'.repeat(40)} |`,
     `| 2026-03-05 | 2  | ${'a b c'.padEnd(40)} |`,
-    `| true       |    | ${'x'.repeat(40)} |`,
+    `| true       |    | ${'x'.repeat(45)} |`,
   ]);
-  expect(second).toMatch(/^## 长\n\| 1 {2}\|\n\| -- \|\n\| 2 {2}\|/);
-  expect(second).toMatch(/\| 50 \|\n_\(已截断：共 120 行，仅显示前 50 行\)_$/);
+  expect(second).toMatch(/^## 长\n\| 1 {3}\|\n\| --- \|\n\| 2 {3}\|/);
+  expect(second).toMatch(/\| 119 \|\n\| 120 \|$/);
+});
+
+test('cells read as the workbook shows them', async () => {
+  const book = new ExcelJS.Workbook();
+  const sheet = book.addWorksheet('表');
+  const cells: [value: number | Date | string, format: string, shown: string][] = [
+    [new Date('1899-12-30T09:30:00Z'), 'h:mm', '09:30'],
+    [1.5, '[h]:mm', '36:00'],
+    [new Date('2026-03-05T14:30:00Z'), 'yyyy-mm-dd hh:mm', '2026-03-05 14:30'],
+    [123, '000000', '000123'],
+    [0.125, '0.0%', '12.5%'],
+    [-1234.5, '"¥"#,##0.00', '-¥1,234.50'],
+    [13800138000, '000-0000-0000', '138-0013-8000'],
+    [0.1 + 0.2, 'General', '0.3'],
+    ['000123', '@', '000123'],
+  ];
+  for (const [i, [value, numFmt]] of cells.entries()) Object.assign(sheet.getCell(i + 1, 1), { value, numFmt });
+  await book.xlsx.writeFile(path('cells.xlsx'));
+  const lines = (await read('cells.xlsx')).content.split('\n').filter((line) => !/^(?:#|\| -)/.test(line));
+  expect(lines.map((line) => line.slice(2, -2).trim())).toEqual(cells.map(([, , shown]) => shown));
+});
+
+test('tables of a document keep their columns', () => {
+  const row = (...cells: string[]) => `<tr>${cells.map((cell) => `<td><p>${cell}</p></td>`).join('')}</tr>`;
+  const html = `<p>报价</p><table>${row('品名', '价格')}${row('茶</p><p>绿茶', '')}</table><ul><li>完</li></ul>`;
+  expect(wordText(html)).toBe('报价\n\n| 品名 | 价格 |\n| 茶 绿茶 |  |\n\n完');
+});
+
+test('signs that only look like characters are those characters; others stay', () => {
+  expect(withUsualSigns('⾦额 ⻓期 ⻅⾯ ① （１）Ａ')).toBe('金额 长期 见面 ① （１）Ａ');
 });
 
 test('many rows, and what is said of whole columns, take neither time nor memory', async () => {
@@ -72,9 +115,10 @@ test('many rows, and what is said of whole columns, take neither time nor memory
       ${rows}</x:sheetData><x:mergeCells><x:mergeCell ref="A1:B1"/></x:mergeCells>
       <x:dataValidations><x:dataValidation type="list" sqref="B1:E1048576"/></x:dataValidations></x:worksheet>`,
   });
-  const { content } = await read('lists.xlsx');
-  expect(content).toMatch(/^## 选项\n\| 合并 \| 合并 \| {3}\| 是 \|\n.*\n\| 1 {2}\|\n/);
-  expect(content).toContain('共 300001 行');
+  const first = await read('lists.xlsx');
+  expect(first.content).toMatch(/^## 选项\n\| 合并 \| 合并 \| {3}\| 是 \|\n.*\n\| 1 {2}\|\n/);
+  const [, last] = /共 (\d+) 部分/.exec(first.message)!;
+  expect((await read('lists.xlsx', Number(last))).content).toContain('共 300001 行');
 });
 
 const CHINESE =

@@ -1,25 +1,27 @@
 import { readFile } from 'node:fs/promises';
+import { withUsualSigns } from '../shared/look-alikes';
+import { partOf, type TextPart } from '../shared/text-part';
 import { PdfEncodings } from './pdf-encodings';
+import { wordText } from './word-text';
 import { type Cell, MAX_ROWS, type Sheet } from './workbook';
 
 const MAX_UNPACKED_BYTES = 200 * 1024 * 1024;
+/** Shorter cells are filled up to the width of the longest, but no further. */
 const MAX_COLUMN = 40; // characters
 const MAX_CELL = 1000; // characters
-/** More than the caller shows, and little enough to send. */
-const MAX_TEXT = 100_000;
 
 const READERS = { docx: readWordText, xlsx: readWorkbook, pdf: readPdf };
 
-/** A job: the text of a document, its first part when it is long. null for one that unfolds to more than any needs. */
-export async function officeText({
-  path,
-  format,
-}: {
+interface DocumentRequest {
   path: string;
   format: keyof typeof READERS;
-}): Promise<string | null> {
+  part: number;
+}
+
+/** A job: one part of a document's text. null for one that unfolds to more than any needs. */
+export async function officeText({ path, format, part }: DocumentRequest): Promise<TextPart | null> {
   if (format !== 'pdf' && (await isBomb(path))) return null;
-  return (await READERS[format](path)).trim().slice(0, MAX_TEXT);
+  return partOf((await READERS[format](path)).trim(), part);
 }
 
 /** By what an archive says itself. */
@@ -36,15 +38,16 @@ async function isBomb(path: string): Promise<boolean> {
 }
 
 async function readWordText(path: string): Promise<string> {
-  const { extractRawText } = (await import('mammoth')).default;
-  return (await extractRawText({ path })).value ?? '';
+  const { convertToHtml, images } = (await import('mammoth')).default;
+  const convertImage = images.imgElement(async () => ({ src: '' }));
+  return wordText((await convertToHtml({ path }, { convertImage })).value);
 }
 
 async function readPdf(path: string): Promise<string> {
   const { extractText, getDocumentProxy } = await import('unpdf');
   const tables = { BinaryDataFactory: PdfEncodings, cMapPacked: false, useWorkerFetch: false };
   const document = await getDocumentProxy(new Uint8Array(await readFile(path)), tables);
-  return (await extractText(document, { mergePages: true })).text ?? '';
+  return withUsualSigns((await extractText(document, { mergePages: true })).text ?? '');
 }
 
 async function readWorkbook(path: string): Promise<string> {
@@ -69,9 +72,7 @@ function sheetLines({ name, rows: all, rowCount }: Sheet): string[] {
     for (const [column, text] of row.entries())
       widths[column] = Math.max(widths[column] ?? 1, Math.min(text.length, MAX_COLUMN));
   const line = (texts: string[]): string => `| ${texts.join(' | ')} |`;
-  const [header, ...others] = rows.map((row) =>
-    line(row.map((text, column) => text.padEnd(widths[column]!).slice(0, widths[column]))),
-  );
+  const [header, ...others] = rows.map((row) => line(row.map((text, column) => text.padEnd(widths[column]!))));
   const separator = line(rows[0]!.map((_, column) => '-'.repeat(widths[column]!)));
   const note = rowCount > MAX_ROWS ? [`_(已截断：共 ${rowCount} 行，仅显示前 ${MAX_ROWS} 行)_`] : [];
   return [heading, header!, separator, ...others, ...note, ''];

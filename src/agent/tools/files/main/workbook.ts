@@ -2,12 +2,10 @@ import { posix } from 'node:path';
 import { StringDecoder } from 'node:string_decoder';
 import { Parser } from 'htmlparser2';
 import type { Entry, ZipFile } from 'yauzl';
+import { builtInFormat, formattedNumber } from './number-format';
 
-/** Of each sheet. */
-export const MAX_ROWS = 50;
-const DAY_MS = 24 * 60 * 60 * 1000;
-/** Days count from the end of 1899, in workbooks of old Macs from 1904 on. */
-const [FIRST_DAY, FIRST_DAY_1904] = [Date.UTC(1899, 11, 30), Date.UTC(1904, 0, 1)];
+/** Of each sheet; nobody reads on behind them. */
+export const MAX_ROWS = 50_000;
 
 /** What a cell shows. A formula's result goes by another rule than a text. */
 export interface Cell {
@@ -38,8 +36,8 @@ interface Handlers {
 }
 
 /**
- * Reads the beginning of each sheet of a workbook (Office Open XML) and counts the rest, so that neither many rows nor
- * what is said of whole columns takes memory.
+ * Reads the sheets of a workbook (Office Open XML) as far as anybody reads on, and counts the rest, so that neither endless
+ * rows nor what is said of whole columns takes memory.
  */
 export class Workbook {
   private readonly parts = new Map<string, Entry>();
@@ -49,16 +47,14 @@ export class Workbook {
   async sheets(): Promise<Sheet[]> {
     for await (const entry of this.archive.eachEntry()) this.parts.set(entry.fileName, entry);
     const { named, is1904 } = await this.contents();
-    const dateStyles = await this.dateStyles();
+    const formats = await this.formats();
     const found: { name: string; rows: Map<number, RawCell[]>; rowCount: number }[] = [];
     for (const { name, part } of named) found.push({ name, ...(await this.rowsOf(part)) });
     const cells = found.flatMap(({ rows }) => [...rows.values()].flat());
     const texts = await this.sharedTexts(new Set(cells.filter(isShared).map(({ value }) => Number(value))));
     const cellOf = (cell: RawCell | undefined): Cell => {
       if (!cell) return { text: '', isResult: false };
-      const text = isShared(cell)
-        ? unescaped(texts.get(Number(cell.value)) ?? '')
-        : plainText(cell, dateStyles, is1904);
+      const text = isShared(cell) ? unescaped(texts.get(Number(cell.value)) ?? '') : plainText(cell, formats, is1904);
       return { text, isResult: cell.isFormula };
     };
     return found.map(({ name, rows, rowCount }) => ({
@@ -108,25 +104,22 @@ export class Workbook {
     return { named, is1904 };
   }
 
-  /** The numbers of the styles that show a number as a date. */
-  private async dateStyles(): Promise<ReadonlySet<number>> {
-    const dates = new Set<string>();
-    const styles = new Set<number>();
-    let [isCells, count] = [false, 0];
+  /** How each style shows a number. */
+  private async formats(): Promise<readonly string[]> {
+    const own = new Map<string, string>();
+    const formats: string[] = [];
+    let isCells = false;
     await this.parse('xl/styles.xml', {
       open(tag, { numFmtId = '', formatCode = '' }) {
-        if (tag === 'numFmt' && isDateFormat(formatCode)) dates.add(numFmtId);
+        if (tag === 'numFmt') own.set(numFmtId, formatCode);
         if (tag === 'cellXfs') isCells = true;
-        if (tag === 'xf' && isCells) {
-          if (dates.has(numFmtId) || isBuiltinDate(Number(numFmtId))) styles.add(count);
-          count++;
-        }
+        if (tag === 'xf' && isCells) formats.push(own.get(numFmtId) ?? builtInFormat(Number(numFmtId)));
       },
       close(tag) {
         if (tag === 'cellXfs') isCells = false;
       },
     });
-    return styles;
+    return formats;
   }
 
   private async rowsOf(part: string): Promise<{ rows: Map<number, RawCell[]>; rowCount: number }> {
@@ -210,22 +203,16 @@ function columnOf(reference: string): number {
   return [...letters].reduce((column, letter) => column * 26 + letter.charCodeAt(0) - 64, 0);
 }
 
-/** Formats that every program knows by number. */
-const isBuiltinDate = (id: number): boolean =>
-  (id >= 14 && id <= 22) || (id >= 27 && id <= 36) || (id >= 45 && id <= 47) || (id >= 50 && id <= 58);
-
-/** Letters of dates and times, outside quotes and brackets. */
-const isDateFormat = (code: string): boolean =>
-  /[dmyhs]/i.test(code.replace(/"[^"]*"|\\.|\[(?![hms]+\])[^\]]*\]|General/gi, ''));
-
-function plainText({ type, value, style }: RawCell, dateStyles: ReadonlySet<number>, is1904: boolean): string {
+function plainText({ type, value, style }: RawCell, formats: readonly string[], is1904: boolean): string {
   if (value === '' || type === 'e') return '';
   if (type === 'b') return String(isTrue(value));
-  if (type === 'd') return value.slice(0, 10);
+  if (type === 'd')
+    return value
+      .replace(/T00:00.*$/, '')
+      .slice(0, 16)
+      .replace('T', ' ');
   if (type !== 'n') return unescaped(value);
   const number = Number.parseFloat(value);
   if (Number.isNaN(number)) return '';
-  if (!dateStyles.has(style)) return String(number);
-  const date = new Date(Math.round((is1904 ? FIRST_DAY_1904 : FIRST_DAY) + number * DAY_MS));
-  return Number.isNaN(date.getTime()) ? '' : date.toISOString().slice(0, 10);
+  return formattedNumber(number, formats[style] ?? '', is1904);
 }
