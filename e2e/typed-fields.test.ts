@@ -55,6 +55,7 @@ test('what is typed is understood whole, or stays with a word on what to write',
     await readAll();
   }
   await page.click('#cron-modal [data-close]');
+  await page.click('#confirm-ok');
 
   await page.evaluate(() => window.Router?.navigateTo('ai'));
   await page.click('.ai-message-bubble', { button: 'right' });
