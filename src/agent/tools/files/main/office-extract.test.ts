@@ -88,7 +88,7 @@ test('cells read as the workbook shows them', async () => {
   ];
   for (const [i, [value, numFmt]] of cells.entries()) Object.assign(sheet.getCell(i + 1, 1), { value, numFmt });
   await book.xlsx.writeFile(path('cells.xlsx'));
-  const lines = (await read('cells.xlsx')).content.split('\n').filter((line) => !/^(?:#|\| -)/.test(line));
+  const lines = (await read('cells.xlsx')).content.split('\n').filter((line) => !/^(?:#|\| -+ \|$)/.test(line));
   expect(lines.map((line) => line.slice(2, -2).trim())).toEqual(cells.map(([, , shown]) => shown));
 });
 
