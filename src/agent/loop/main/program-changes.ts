@@ -5,17 +5,25 @@ import { isPathInside, meantPath } from '../../../base/files/main/paths';
 import { runJob } from '../../../base/process/main/jobs';
 import { diffSnapshots } from '../../schedule/main/heartbeat/workspace-snapshot';
 import type { PathGuard } from '../../security/main/path-guard';
+import { isTakingAway } from '../../security/shared/program-words';
 import { nameFilter } from '../../tools/files/shared/name-filter';
 import type { TargetPath } from '../../tools/main/target-paths';
 import { entriesAt } from './file-history-copies';
 
 /** Longer texts, such as scripts, name files all the same, and mostly at their beginning. */
 const MAX_WORDS = 3000;
-const MAX_COPIED_BYTES = 200 * 1024 * 1024;
+const MAX_COMMAND_WORDS = 200;
+const MB = 1024 * 1024;
+const MAX_COPIED_BYTES = 200 * MB;
+/** Of what lies in folders that are named, but for programs that take such a folder away as a whole. */
+const MAX_WORKED_IN_BYTES = 20 * MB;
 const FOLDER_MS = 1000;
-const SNAPSHOT_MS = 10_000;
+const SNAPSHOT_MS = 3000;
 /** What stands around names in commands, requests and addresses. */
 const BETWEEN = /[\s"'`=:,;|&<>()[\]{}（）「」『』《》“”‘’，。；：、！？]+/;
+
+/** What programs bring back themselves. */
+const isMade = (folder: string): boolean => folder === 'node_modules' || folder === '.git';
 
 /** The words of all texts in a call's arguments, also several that quotes hold together. */
 export function wordsOf(args: unknown): string[] {
@@ -40,23 +48,29 @@ export async function namedFiles(args: unknown, workDir: string, guard: PathGuar
   const words = wordsOf(args);
   const inWorkDir = await existing(words.flatMap((word) => placesOf(workDir, word)));
   // "cd src && rm a.ts" names a file in the folder that it names.
-  const folders = inWorkDir.filter(({ kind }) => kind === 'folder').map(({ path }) => path);
-  const inFolders = await existing(folders.flatMap((folder) => words.flatMap((word) => placesOf(folder, word))));
-  const targets = new Map<string, TargetPath>();
-  const add = (path: string, operation: TargetPath['operation']): void => {
-    const { level, canonicalPath } = guard.getAccessLevel(path);
-    const isSystem = level === 'blocked' && !isPathInside(path, workDir);
-    if (isSystem || !canonicalPath) return;
-    targets.set(canonicalPath, { path: canonicalPath, operation });
-  };
+  const folders = words.length > MAX_COMMAND_WORDS ? [] : inWorkDir.filter(({ kind }) => kind === 'folder');
+  const inFolders = await existing(folders.flatMap(({ path }) => words.flatMap((word) => placesOf(path, word))));
+  const takesAway = words.some((word) => isTakingAway(basename(word)));
+  const named = new Map<string, TargetPath>();
+  /** What lies in folders, by whether a program may take them away as a whole. */
+  const [taken, workedIn] = [new Map<string, TargetPath>(), new Map<string, TargetPath>()];
   for (const { path, kind } of [...inWorkDir, ...inFolders]) {
-    if (kind === 'link') targets.set(path, { path, operation: 'delete' });
-    add(path, kind === 'folder' ? 'delete' : 'write');
-    if (kind !== 'folder' || /^(?:node_modules|\.git)$/.test(basename(path))) continue;
-    const below = await entriesBelow(path, AbortSignal.timeout(FOLDER_MS)).catch(() => []);
-    for (const entry of below) targets.set(entry.path, { path: entry.path, operation: 'delete' });
+    const { level, canonicalPath } = guard.getAccessLevel(path);
+    const isOwn = isPathInside(path, workDir);
+    if (!canonicalPath || (level === 'blocked' && !isOwn)) continue;
+    if (kind === 'link') named.set(path, { path, operation: 'delete' });
+    named.set(canonicalPath, { path: canonicalPath, operation: kind === 'folder' ? 'delete' : 'write' });
+    const isTaken = takesAway && !isPathInside(workDir, path);
+    if (kind !== 'folder' || !(isTaken || isOwn) || isMade(basename(path))) continue;
+    const below = await entriesBelow(path, AbortSignal.timeout(FOLDER_MS), isMade).catch(() => []);
+    for (const entry of below) (isTaken ? taken : workedIn).set(entry.path, { path: entry.path, operation: 'delete' });
   }
-  return affordable([...targets.values()]);
+  const found = [
+    ...(await affordable(named, MAX_COPIED_BYTES)),
+    ...(await affordable(taken, MAX_COPIED_BYTES)),
+    ...(await affordable(workedIn, MAX_WORKED_IN_BYTES)),
+  ];
+  return [...new Map(found.map((target) => [target.path, target])).values()];
 }
 
 /** A word as a path, and what its wildcards stand for. */
@@ -78,12 +92,12 @@ async function existing(paths: readonly string[]): Promise<{ path: string; kind:
 }
 
 /** The smallest first, as far as there is room for copies. */
-async function affordable(targets: readonly TargetPath[]): Promise<TargetPath[]> {
-  const entries = await entriesAt(targets.map(({ path }) => path));
+async function affordable(targets: ReadonlyMap<string, TargetPath>, maxBytes: number): Promise<TargetPath[]> {
+  const entries = await entriesAt([...targets.keys()]);
   const sizeOf = ({ path }: TargetPath): number => (entries.get(path) as { size?: number }).size ?? 0;
-  let left = MAX_COPIED_BYTES;
-  return targets
-    .toSorted((a, b) => sizeOf(a) - sizeOf(b))
+  let left = maxBytes;
+  return [...targets.values()]
+    .sort((a, b) => sizeOf(a) - sizeOf(b))
     .filter((target) => {
       left -= sizeOf(target);
       return left >= 0;
@@ -97,13 +111,18 @@ export interface OtherChanges {
   added: string[];
 }
 
+/** Their files take too long to list. */
+const tooLarge = new Set<string>();
+
 /** Looks at a workspace now, and at the end again. null: it is too large to tell. */
 export async function watchFolder(workDir: string): Promise<() => Promise<OtherChanges | null>> {
   const look = async (): Promise<Map<string, string> | null> => {
+    if (tooLarge.has(workDir)) return null;
     try {
       return new Map((await runJob('workspace-snapshot', workDir, { timeoutMs: SNAPSHOT_MS })) as [string, string][]);
     } catch (error) {
       console.warn('[Agent] 看不出命令改了哪些文件:', errorMessage(error));
+      tooLarge.add(workDir);
       return null;
     }
   };

@@ -35,9 +35,12 @@ const SWITCH = /^\/[a-z]+(?::|$)/i;
 export const isOption = (text: string, isWindows: boolean): boolean =>
   text.startsWith('-') || (isWindows && SWITCH.test(text));
 
+/** Whether a program of this name deletes or moves what it is given. */
+export const isTakingAway = (name: string): boolean => DELETING.has(name) || MOVING.has(name);
+
 /** What a program does with the files that it is given. */
 export function operationOf(started: StartedProgram): FileOperation {
-  if (DELETING.has(started.name) || MOVING.has(started.name)) return 'delete';
+  if (isTakingAway(started.name)) return 'delete';
   return WRITING.has(started.name) || editsInPlace(started) ? 'write' : 'read';
 }
 

@@ -10,6 +10,8 @@ import type { ApiTool, Tool, ToolResult } from './tool';
 import { toolUsed } from './tool-used';
 
 const MAX_KEPT = 50;
+/** The user and other tasks also change files. */
+const KEPT_MS = 5000;
 const MAX_KEPT_CHARS = 10 * 1024;
 const MAX_PLAIN_KEY = 200; // characters
 
@@ -17,7 +19,7 @@ const MAX_PLAIN_KEY = 200; // characters
 export class ToolRegistry {
   readonly tools = new Map<string, Tool>();
   /** Results that a repeated call gets again, the least recently used one first. */
-  private readonly results = new Map<string, ToolResult>();
+  private readonly results = new Map<string, { result: ToolResult; at: number }>();
 
   /** A tool with a name that is taken replaces the other in its place. */
   register(tool: Tool): void {
@@ -70,9 +72,10 @@ export class ToolRegistry {
   }
 
   private takeKept(key: string): ToolResult | undefined {
-    const result = this.results.get(key);
-    if (result) this.setNewest(key, result);
-    return result;
+    const kept = this.results.get(key);
+    if (!kept || performance.now() - kept.at > KEPT_MS) return undefined;
+    this.setNewest(key, kept);
+    return kept.result;
   }
 
   private keep(key: string, result: ToolResult): void {
@@ -83,13 +86,13 @@ export class ToolRegistry {
       return text;
     });
     if (chars > MAX_KEPT_CHARS || JSON.stringify(result).length > MAX_KEPT_CHARS) return;
-    this.setNewest(key, result);
+    this.setNewest(key, { result, at: performance.now() });
     if (this.results.size > MAX_KEPT) this.results.delete(this.results.keys().next().value!);
   }
 
-  private setNewest(key: string, result: ToolResult): void {
+  private setNewest(key: string, kept: { result: ToolResult; at: number }): void {
     this.results.delete(key);
-    this.results.set(key, result);
+    this.results.set(key, kept);
   }
 }
 

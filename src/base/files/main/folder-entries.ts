@@ -11,10 +11,11 @@ export function entriesOf(folder: string): Dirent[] {
   }
 }
 
-/** All that lies below a folder, at any depth. No link is followed. Rejects once the limit is reached. */
+/** All that lies below a folder, at any depth. No link is followed, and no folder that is passed over. Rejects once the limit is reached. */
 export async function entriesBelow(
   folder: string,
   limit?: AbortSignal,
+  passesOver: (name: string) => boolean = () => false,
 ): Promise<{ path: string; isFolder: boolean }[]> {
   const entries: { path: string; isFolder: boolean }[] = [];
   const folders = [folder];
@@ -23,6 +24,7 @@ export async function entriesBelow(
     for (const entry of await readdir(current, { withFileTypes: true }).catch(() => [])) {
       const path = join(current, entry.name);
       const isFolder = entry.isDirectory();
+      if (isFolder && passesOver(entry.name)) continue;
       entries.push({ path, isFolder });
       if (isFolder) folders.push(path);
     }
