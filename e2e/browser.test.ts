@@ -60,8 +60,10 @@ afterAll(async () => {
 const task = () => browserTask(manager, context);
 
 test('it searches on a site, follows a result into a new tab, fills in a form, sends it and takes a picture', async () => {
-  const { act, end } = task();
+  const { act, address, end } = task();
+  expect(await address()).toBe('');
   expect(await act('navigate', { url: 'http://tea.example/' })).toMatchObject({ message: '已打开页面：茶店' });
+  expect([await address(), await task().address()]).toEqual(['http://tea.example/', '']);
   // The button has the same word, and stands first.
   const found = await act('type', { text: '搜索', input: '盖碗', pressEnter: 'true' });
   expect(found).toMatchObject({ message: '已输入并回车', title: '结果', text: '青瓷盖碗' });

@@ -12,5 +12,6 @@ export function browserTask(manager: BrowserManager, context = {} as ToolContext
     const data = (result.data ?? {}) as { url: string; title: string; text: string; path: string; value: string };
     return { ...result, ...data };
   };
-  return { act, end: () => end.abort() };
+  const address = () => manager.addressFor(end.signal);
+  return { act, address, end: () => end.abort() };
 }

@@ -1,5 +1,6 @@
 import { byId, el } from '../../../../base/dom/page/elements';
 import { onEnter } from '../../../../base/dom/page/keys';
+import { forgetWords, say } from '../../../../base/dom/page/read-fields';
 import type { OtherServices } from '../../../../shell/settings/page/other-services';
 import type { ModelEndpointConfig } from '../../../../shell/store/shared/records';
 import { isLocalAddress, serviceOf } from '../../shared/address';
@@ -50,12 +51,13 @@ export class EndpointFields {
     else if (left) {
       this.leave();
       this.input('apiKey').value = '';
-      if (left.endpoint.apiKey) this.input('apiKey').placeholder = `刚才的 Key 是 ${left.service} 的，这里要另外填`;
+      if (left.endpoint.apiKey) say(this.input('apiKey'), `刚才的 Key 是 ${left.service} 的，这里要另外填`);
     }
     const known = this.input('apiKey').value
       ? undefined
       : this.options.others.comeBack((one) => one.service === service);
     if (!known) return;
+    forgetWords(this.input('apiKey').parentElement!);
     this.input('apiKey').value = known.apiKey;
     this.own();
   }
