@@ -33,6 +33,16 @@ const PRINTS = nameSet('echo printf');
 /** What only the shell can tell: variables and substitutions, sets of words, and other people's folders. */
 const UNCLEAR = /[$`]|\{\}|\{.*(?:,|\.\.).*\}|^~(?!\/|$)/;
 
+/** Which names a program gets besides its words: none, those that a search finds, or nobody can tell. */
+type Names = 'none' | 'anywhere' | StartedProgram;
+
+interface Place {
+  folder: string;
+  names: Names;
+  /** What the line itself holds for it to read. */
+  texts: readonly string[];
+}
+
 /** What lies on other machines. */
 const ADDRESS = /^(?!file:)[a-z][a-z\d+.-]+:\/\//i;
 
@@ -74,71 +84,68 @@ export class LineReach {
     return this;
   }
 
-  private command(within: CommandWithin, before?: CommandWithin): void {
-    const { command, started, folders, isAnywhere } = within;
+  private command({ command, started, folders, isAnywhere }: CommandWithin, before?: CommandWithin): void {
     const inputs = command.words.filter(({ redirect = '' }) => /^\d*<>?$/.test(redirect));
+    const texts = command.words.flatMap(({ text, document, redirect }) => document ?? (redirect === '<<<' ? text : []));
     for (const folder of folders.map((path) => this.rights.guard.resolveCommandPath(path))) {
       if (folder === null) continue;
       for (const input of inputs) this.named(input, folder, READS, 'given');
-      const scripts = command.words.flatMap(
-        ({ text, document, redirect }) => document ?? (redirect === '<<<' ? text : []),
-      );
-      let source: StartedProgram | null | undefined = isAnywhere ? null : undefined;
+      let names: Names = isAnywhere ? 'anywhere' : 'none';
       for (const program of started) {
-        this.program(program, source, folder, scripts);
-        if (/^(?:find|fd|xargs|parallel)$/.test(program.name)) source = sourceOf(program, before);
-        if (changesFolder(program)) source = null;
+        this.program(program, { folder, names, texts });
+        if (/^(?:find|fd|xargs|parallel)$/.test(program.name)) names = namesFrom(program, before);
+        if (changesFolder(program)) names = 'anywhere';
       }
     }
   }
 
-  /**
-   * `source`: finds the files whose names it gets besides; null for names that nobody can tell. `inputs`: what stands in the
-   * line for it to read.
-   */
-  private program(
-    program: StartedProgram,
-    source: StartedProgram | null | undefined,
-    folder: string,
-    inputs: readonly string[],
-  ): void {
+  private program(program: StartedProgram, place: Place): void {
     const { name } = program;
-    const { platform } = this.sight;
+    const { folder, names, texts } = place;
     if (PRINTS.has(name)) return;
-    const isReader = (other: string): boolean => other === 'git' || shellOf(platform).readers.has(other);
-    const inner = startedBy(program, isReader);
-    if (inner) this.program(inner, changesFolder(program) ? null : source, folder, inputs);
-    // What it runs is judged by itself. Alone, "{}" stands for the names that it gets.
-    const words = program.words.filter(({ text }) => !EXECUTES.test(text) && !(source && /^(?:\{\}|[;+])$/.test(text)));
-    const texts = words.map(({ text }) => text);
-    const reach = reachOf(name, texts, this.isOwn(program, folder));
-    const isUnclear =
-      source === null ||
-      getsList(name, texts) ||
-      words.some((word) => UNCLEAR.test(word.live) || (platform === 'win32' && isOpen(word, platform)));
+    const inner = startedBy(program, this.isReader);
+    if (inner) this.program(inner, changesFolder(program) ? { ...place, names: 'anywhere' } : place);
+
+    const words = program.words.filter(({ text }) => !isMark(text, names));
+    const written = words.map(({ text }) => text);
+    const reach = reachOf(name, written, this.isOwn(program, folder));
     const isOpened = reach === 'given' || reach === 'around';
-    if (source && isOpened) this.found(source, folder);
-    else if (source !== undefined) this.hides ||= this.holdsForbidden(folder);
-    if (reach === 'around' && isReader(name)) {
+    const isUnclear = names === 'anywhere' || getsList(name, written) || words.some((word) => this.isOpen(word));
+    if (typeof names === 'object' && isOpened) this.found(names, folder);
+    else if (names !== 'none') this.hides ||= this.holdsForbidden(folder);
+    if (reach === 'around' && this.isReader(name)) {
       this.reader(program, words, isUnclear, folder);
       return;
     }
-    this.visits(visitOf(name, texts, isUnclear));
-    const scripts = hasOwnScript(program) ? [...scriptsAmong(texts), ...inputs] : [];
-    if (isUnclear && PASSES_ON.has(name)) this.hides = true;
-    // What it runs comes out of another program.
-    if (/^(?:source|\.)$/.test(name) && words.length === 0) this.hides = true;
-    if (!STARTERS.has(name) && (reach === 'around' || (isOpened && (isUnclear || !scripts.every(isPlainScript)))))
-      this.hides ||= this.holdsHidden(folder);
+
+    this.visits(visitOf(name, written, isUnclear));
+    const scripts = hasOwnScript(program) ? [...scriptsAmong(written), ...texts] : [];
+    // A script without a name comes out of another program.
+    this.hides ||= (isUnclear && PASSES_ON.has(name)) || (/^(?:source|\.)$/.test(name) && words.length === 0);
+    const looksAround = reach === 'around' || (isOpened && (isUnclear || !scripts.every(isPlainScript)));
+    if (looksAround && !STARTERS.has(name)) this.hides ||= this.holdsHidden(folder);
+    this.words(program, words, folder, reach);
+    // Texts for a program may be in a language of its own.
+    const languages = reach === 'names' ? [] : [...written.filter((text) => /\s/.test(text)), ...scripts];
+    for (const part of languages.flatMap((text) => text.split(/[\s'"`()[\]{},;:=+<>|&]+/)))
+      this.file(part, folder, ALL, reach, false);
+  }
+
+  private words({ name }: StartedProgram, words: readonly ShellWord[], folder: string, reach: Reach): void {
     const operations = PASSES_ON.has(name) ? READS : MOVING.has(name) ? MOVES : ALL;
     let place = folder;
     for (const [at, word] of words.entries()) {
       this.named(word, place, operations, reach);
-      if (name === 'tar' && /^(?:-C|--directory)$/.test(texts[at - 1] ?? '')) place = resolve(place, word.text);
+      if (name === 'tar' && /^(?:-C|--directory)$/.test(words[at - 1]?.text ?? '')) place = resolve(place, word.text);
     }
-    // Texts for a program may be in a language of its own.
-    for (const text of reach !== 'names' ? [...texts.filter((text) => /\s/.test(text)), ...scripts] : [])
-      for (const part of text.split(/[\s'"`()[\]{},;:=+<>|&]+/)) this.file(part, folder, operations, reach, false);
+  }
+
+  private readonly isReader = (name: string): boolean =>
+    name === 'git' || shellOf(this.sight.platform).readers.has(name);
+
+  private isOpen(word: ShellWord): boolean {
+    const { platform } = this.sight;
+    return UNCLEAR.test(word.live) || (platform === 'win32' && isOpen(word, platform));
   }
 
   /** Whether a program belongs to the workspace. */
@@ -263,15 +270,18 @@ export class LineReach {
   }
 }
 
-/** The search from which a program gets its names as they are; null when they could come from anywhere. */
-function sourceOf(program: StartedProgram, before?: CommandWithin): StartedProgram | null {
-  const [name, ...texts] = [program.name, ...program.words.map(({ text }) => text)];
-  if (name === 'find')
-    return texts.some((text) => /^-(?:f?printf|files0-from|execdir|okdir)$/.test(text)) ? null : program;
+function namesFrom(program: StartedProgram, before?: CommandWithin): Names {
+  const texts = program.words.map(({ text }) => text);
+  if (program.name === 'find')
+    return texts.some((text) => /^-(?:f?printf|files0-from|execdir|okdir)$/.test(text)) ? 'anywhere' : program;
   const isPlain = texts.every((text) => /^(?:-[0rt]+|-[nPL]?\d*|\d+|-I(?:\{\})?|\{\})$/.test(text));
-  const search = before?.command.end === '|' ? before.started.find((started) => started.name === 'find') : undefined;
-  return name === 'xargs' && isPlain && search ? sourceOf(search) : null;
+  const search = before?.command.end === '|' ? before.started.find(({ name }) => name === 'find') : undefined;
+  return program.name === 'xargs' && isPlain && search ? namesFrom(search) : 'anywhere';
 }
+
+/** Words that the program doesn't get. Alone, "{}" stands for the names that a search gives. */
+const isMark = (text: string, names: Names): boolean =>
+  EXECUTES.test(text) || (typeof names === 'object' && /^(?:\{\}|[;+])$/.test(text));
 
 /** The texts behind options such as "-c", and those that are stuck to one. */
 const scriptsAmong = (texts: readonly string[]): string[] =>
