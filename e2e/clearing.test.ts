@@ -14,6 +14,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, expect, test } from 'vitest';
 import type { Form } from '../src/shell/store/shared/forms';
 import { keyInfo, STORE_KEYS } from '../src/shell/store/shared/keys';
+import { Phone } from './devices/phone';
 import { apiConfigOf } from './harness/agent-run';
 import { type App, startApp } from './harness/app';
 import { held, startModelServer, textOf } from './servers/chat-model';
@@ -160,3 +161,67 @@ test('who clears all data with the backups leaves no word of theirs, whatever wa
   expect(traces(app)).toEqual([]);
   await server.close();
 }, 90_000);
+
+test('whoever goes on after clearing finds that everything works as before', async () => {
+  const server = await startModelServer((request) =>
+    request.body.messages.some(({ role }) => role === 'tool')
+      ? { text: ['好了'] }
+      : { calls: [{ name: 'file_write', args: { file_path: 'a.txt', content: '好' } }] },
+  );
+  server.remember({ text: ['{"facts":[{"content":"喜欢喝茶","tags":["茶"]}]}'] });
+  const { url: baseUrl } = server;
+  const aiConfig = { baseUrl, apiKey: 'k', model: 'm' };
+  const app = await startApp({ data: { aiConfig, aiUtilityModel: aiConfig } as never });
+  const { page, userData } = app;
+  const workDir = mkdtempSync(join(root, 'later-'));
+  const work = async (name: string): Promise<void> => {
+    const ask = {
+      apiConfig: { ...apiConfigOf(server), utilityModel: aiConfig },
+      workDir,
+      prompt: '写一个文件',
+      startMessageId: name,
+      sessionPermissions: { exec: true, write: true },
+    };
+    const answers = await page.evaluate(
+      async ([request, id]) => {
+        const { ipc } = window.lorwen;
+        const spec = String(Date.now() + 1000);
+        const job = { name: id, type: 'at', spec, enabled: true, executor: 'notify', payload: { title: id } };
+        return [
+          await ipc.invoke('agent-run', request as never),
+          await ipc.invoke('cron-upsert', job as never),
+          await ipc.invoke('security:sensitive-save-entry', { name: id, plaintext: 'secret' } as never),
+          await ipc.invoke('security:verify-audit'),
+          await ipc.invoke('persona-save', `你是${id}`, '' as never),
+          await ipc.invoke('sync-set-enabled', true),
+        ];
+      },
+      [ask, name] as const,
+    );
+    const ok = { ok: true };
+    expect(answers).toMatchObject([{ success: true, result: '好了' }, { success: true }, ok, ok, ok, ok]);
+    const { port, code } = await page.evaluate(async () => {
+      const { ipc } = window.lorwen;
+      return { port: (await ipc.invoke('sync-get-status')).port!, code: (await ipc.invoke('sync-begin-pairing')).code };
+    });
+    const phone = new Phone(name, port, Date.now);
+    await phone.pair(code);
+    phone.edit('tasks', [{ id: name, text: name }]);
+    await phone.sync();
+    await expect.poll(() => app.main.store.read('tasks')).toMatchObject([{ text: name }]);
+    const written = ['memory/daily', 'agent-usage-ledger.json', 'agent-sessions', '.agent-snapshots/history.json'];
+    const missing = () => written.filter((file) => !existsSync(join(userData, file)));
+    await expect.poll(missing, { timeout: 10_000 }).toEqual([]);
+  };
+  await work('first');
+  await page.evaluate(() => void window.clearAllData?.());
+  await page.check('#confirm-option-box');
+  const reloaded = page.waitForEvent('load');
+  await page.click('#confirm-ok');
+  await reloaded;
+  await work('second');
+  const runs = () => page.evaluate(() => window.lorwen.ipc.invoke('cron-runs', undefined as never));
+  await expect.poll(runs, { timeout: 40_000 }).toMatchObject({ runs: [{ jobName: 'second', status: 'success' }] });
+  await server.close();
+  await app.remove();
+}, 150_000);

@@ -159,7 +159,6 @@ export class Backups {
     const kept = withBackups ? stays : [...stays, 'backupMemory'];
     const cleared = store.keys().filter((key) => isValidStoreKey(key) && !kept.includes(key));
     this.replaceAll({ name: '清空', copy }, new Map(cleared.map((key) => [key, null])));
-    if (withBackups) store.removeStrangers();
   }
 
   private read(text: string): JsonRecord {

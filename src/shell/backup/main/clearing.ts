@@ -34,28 +34,34 @@ export interface Left {
   reason: string;
 }
 
-/** Moves all that is to go out of sight at once, so that nobody reads or continues it. `removeCleared` deletes it. */
-export function clearFiles({ host, userData }: Pick<MainContext, 'host' | 'userData'>, withBackups: boolean): Left {
-  const left: Left = { names: [], reason: '' };
+/** Makes the place for what is cleared, before anything changes. */
+export function placeAside({ userData }: Pick<MainContext, 'userData'>): string {
   const aside = join(userData, ASIDE, String(Date.now()));
   mkdirSync(aside, { recursive: true });
+  return aside;
+}
+
+/** Moves all that is to go out of sight at once, so that nobody reads or continues it. `removeCleared` deletes it. */
+export function clearFiles({ host, store, userData }: MainContext, aside: string, withBackups: boolean): Left {
+  const left: Left = { names: [], reason: '' };
+  const attempt = (name: string, clear: () => void): void => {
+    try {
+      clear();
+    } catch (error) {
+      left.names.push(name);
+      left.reason = errorMessage(error);
+    }
+  };
   const clear = (folder: string, stays: readonly string[]): void => {
     for (const name of readdirSync(join(userData, folder))) {
       const path = folder ? `${folder}/${name}` : name;
       if (stays.includes(path)) continue;
-      if (stays.some((other) => other.startsWith(`${path}/`))) {
-        clear(path, stays);
-        continue;
-      }
-      try {
-        moveFileSync(join(userData, path), join(aside, path.replaceAll('/', ' ')));
-      } catch (error) {
-        left.names.push(path);
-        left.reason = errorMessage(error);
-      }
+      if (stays.some((other) => other.startsWith(`${path}/`))) clear(path, stays);
+      else attempt(path, () => moveFileSync(join(userData, path), join(aside, path.replaceAll('/', ' '))));
     }
   };
   clear('', [ASIDE, ...STAYS, ...host.app.browserFiles, ...(withBackups ? [] : STAYS_WITH_BACKUPS)]);
+  if (withBackups) attempt('data', () => store.removeStrangers());
   return left;
 }
 

@@ -8,7 +8,7 @@ import { endTogether } from '../../start/main/quit';
 import { RefusedError } from '../../store/main/data-files';
 import { BackupFiles } from './backup-files';
 import { Backups } from './backups';
-import { clearFiles, KEYS_THAT_STAY, type Left, removeCleared } from './clearing';
+import { clearFiles, KEYS_THAT_STAY, type Left, placeAside, removeCleared } from './clearing';
 
 /** All copies of the data, and what replaces the data as a whole. */
 export function registerBackups(context: MainContext): void {
@@ -47,19 +47,27 @@ export function registerBackups(context: MainContext): void {
       let left: Left | undefined;
       let forgotten: Promise<void> | undefined;
       const refusal = await replacing(copy, (made) => {
+        const aside = placeAside(context);
         backups.clear(made, KEYS_THAT_STAY, withBackups);
         // In the same moment: a phone that pushes right now must not bring anything back.
-        left = clearFiles(context, withBackups);
+        left = clearFiles(context, aside, withBackups);
         forgotten = endTogether(life.onCleared, log);
         return [];
       });
       if (refusal || !left) return refusal;
       await forgotten;
-      await removeCleared(context);
-      emptyLogs(userData);
-      await host.session
-        .clearStorage()
-        .catch((error) => log.warn('[Backup] 没能清空浏览器的记录:', errorMessage(error)));
+      for (const [name, clear] of [
+        ['旧文件', () => removeCleared(context)],
+        ['日志', () => emptyLogs(userData)],
+        ['浏览器记录', () => host.session.clearStorage()],
+      ] as const) {
+        try {
+          await clear();
+        } catch (error) {
+          left.names.push(name);
+          left.reason = errorMessage(error);
+        }
+      }
       // The main window's page starts anew by itself, once it has told the user.
       for (const window of host.windows()) if (window !== life.mainWindow) window.reload();
       return left.names.length > 0 ? { what: left.names, reason: left.reason, othersReplaced: true } : null;
