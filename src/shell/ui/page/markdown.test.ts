@@ -77,10 +77,72 @@ test('what a person has indented is no program code, but for what stands between
   const text = '    一\n    二\n\n- 三\n    - 四\n\n```\n    let a\n```';
   const markup = safeMarkdownRender(text, { byHand: true });
   expect(markup).toMatch(/^<p>\s*一<br>\s*二<\/p>/);
-  expect(markup).toMatch(/<li>三\s*<ul>\s*<li>四<\/li>/);
+  expect(markup).toMatch(/<li>三\s*<ul type="-">\s*<li>四<\/li>/);
   expect(markup).toContain('<pre><code>    let a\n</code></pre>');
 });
 
 test('plain text is safe as content and inside a quoted attribute', () => {
   expect(escapeHtmlText('<a href="x">&\'')).toBe('&lt;a href=&quot;x&quot;&gt;&amp;&#39;');
+});
+
+const withoutBlanks = (text: string): string => text.replace(/\s/g, '');
+const asWritten = (lines: string, byHand: boolean): string[] =>
+  lines
+    .trim()
+    .split('\n')
+    .filter((line) => withoutBlanks(safeMarkdownNodes(line, { byHand }).textContent!) !== withoutBlanks(line));
+
+const EVERYDAY = `
+[重要]: 明天交报告
+10:00~11:00开会，14:00~15:00上课
+好开心~真好~，嗯~~好的~~
+(*^_^*) o(*￣▽￣*)ブ *_* T_T _(:з」∠)_
+>_< 好烦 >_<
+(´▽\`) 哈哈 (´▽\`)
+收入*税率*0.8，5*3=15，2*4=8，3*4*2.8 米
+2**10=1024，2**8=256，x**2 + y**2 = z**2
+张**、李**都来了，138****5678 和 139****1234 没接
+*必填，*选填
+src/**/*.ts 和 test/**/*.ts，*.js 和 *.ts
+下午3~5点开会，晚上7~9点上课
+把 <your-key> 换成 List<String>
+x_1 + x_2，snake_case，__init__.py
+>100元包邮
+`;
+
+test('everyday writing stays as it was written, whoever wrote it', () => {
+  expect([asWritten(EVERYDAY, true), asWritten(EVERYDAY, false)]).toEqual([[], []]);
+});
+
+test('a person’s own signs are none of Markdown’s unless they can’t be anything else', () => {
+  const lines = String.raw`
+> 100 元包邮
+¯\_(ツ)_/¯ C:\
+A&amp;B &copy;2026
+<b>粗</b><br>
+[图1](见附件)
+*斜*
+#
+-
+01. 起床`;
+  expect(asWritten(lines, true)).toEqual([]);
+  const list = safeMarkdownRender('3. 做饭\n5. 洗碗\n\n+ 5000 工资\n\n- 200 买菜', { byHand: true });
+  expect(list.match(/value="\d"|type="[-+]"/g)).toEqual(['value="3"', 'value="5"', 'type="+"', 'type="-"']);
+  expect(safeMarkdownRender('累\n--\n**真的**', { byHand: true })).toBe('<p>累<br>--<br><strong>真的</strong></p>\n');
+});
+
+test.each([
+  ['**“早点睡”**这件事，记得**今晚（别拖）**就开始', ['“早点睡”', '今晚（别拖）']],
+  ['1. **早睡：**十点半上床，**100%**的人、**C++**是语言', ['早睡：', '100%', 'C++']],
+  ['跑了**5**km，用React**18**版本，**(别拖)**就做，记得**🎉活动**吧', ['5', '18', '(别拖)', '🎉活动']],
+  ['**第一**和**第二**，**“慢慢来”，**没事', ['第一', '第二', '“慢慢来”，']],
+])('bold beside Chinese signs: %s', (text, bold) => {
+  const nodes = safeMarkdownNodes(text);
+  expect([...nodes.querySelectorAll('strong')].map(({ textContent }) => textContent)).toEqual(bold);
+  expect(nodes.textContent).not.toContain('*');
+});
+
+test('no text leads through the application', () => {
+  const links = '[一、背景](#一背景) [x](#settings) [y](index.html#settings) [z](?a=1) <a href="#ai">a</a>';
+  expect(safeMarkdownNodes(links).querySelectorAll('[href]')).toHaveLength(0);
 });

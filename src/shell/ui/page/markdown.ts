@@ -1,50 +1,12 @@
 import purifier from 'dompurify';
-import { Marked, type MarkedExtension, Tokenizer } from 'marked';
-import { withoutTextBehind } from '../../../base/data/shared/links';
 import { el } from '../../../base/dom/page/elements';
 import { publish } from '../../modules/page/modules';
+import { ALLOWED_TAGS, handwriting, replies } from './markdown-rules';
 import { escapeHtmlText } from './text';
 
-/** Elements whose content a page doesn't show as text, and those whose content the purifier throws away. */
-const HIDING_ELEMENTS = (
-  'title style script xmp iframe noembed noframes plaintext textarea template noscript audio video frameset ' +
-  'selectedcontent svg desc foreignobject math annotation-xml mi mn mo ms mtext'
-).replaceAll(' ', '|');
-
-/**
- * What a page would hide together with the text behind it: such elements, comments without an end, instructions. In a
- * diary or a reply they are meant to be read.
- */
-const HIDING = [`/?(?:${HIDING_ELEMENTS})(?:[\\s/>]|$)`, '!--(?![^]*?-->)', '!\\[|![a-z]|\\?'].join('|');
-const BEGINS_HIDING = new RegExp(`^ {0,3}<(?:${HIDING})`, 'i');
-const HIDING_MARKS = new RegExp(`<(?=${HIDING})`, 'gi');
-
-const LESS_THAN = { type: 'html', raw: '<', text: '&lt;', inLink: false, inRawBlock: false, block: false } as const;
-
-const rules: MarkedExtension = {
-  gfm: true,
-  tokenizer: {
-    // undefined: it is no markup. false: as usual.
-    html: (source) => (BEGINS_HIDING.test(source) ? undefined : false),
-    tag: (source) => (BEGINS_HIDING.test(source) ? LESS_THAN : false),
-    url(source) {
-      return Tokenizer.prototype.url.call(this, withoutTextBehind(source));
-    },
-  },
-  renderer: {
-    html: ({ text }) => text.replace(HIDING_MARKS, '&lt;'),
-  },
-};
-const markdown = new Marked(rules);
-const handwriting = new Marked(rules, { tokenizer: { code: () => undefined } });
-
-const ALLOWED_TAGS = (
-  'h1 h2 h3 h4 h5 h6 p br hr blockquote pre code div span ul ol li dl dt dd em strong del s sub sup a img ' +
-  'table thead tbody tfoot tr th td input'
-).split(' ');
 /** None of them makes the browser load anything but `src`, which is left to pictures that bring themselves along. */
 const ALLOWED_ATTR =
-  'href src alt title class align target rel width height colspan rowspan start type checked disabled'.split(' ');
+  'href src alt title class align target rel width height colspan rowspan start value type checked disabled'.split(' ');
 const ALLOWED = { ALLOWED_TAGS, ALLOWED_ATTR, ALLOW_DATA_ATTR: false, ALLOW_ARIA_ATTR: false };
 
 // The application acts on class names: a text that brought its own could pose as one of its dialogs.
@@ -57,10 +19,12 @@ purifier.addHook('uponSanitizeAttribute', (_element, attribute) => {
   if (!attribute.attrValue) attribute.keepAttr = false;
 });
 
+const OUTSIDE = '[href^="http:" i], [href^="https:" i], [href^="mailto:" i]';
+
 interface MarkdownOptions {
   /** Single line breaks show. */
   breaks?: boolean;
-  /** Written by a person: single line breaks show, and an indented line begins a paragraph instead of program code. */
+  /** Written by a person, not by a model: single line breaks show, and nothing vanishes that may not be markup. */
   byHand?: boolean;
 }
 
@@ -72,9 +36,15 @@ export function safeMarkdownNodes(
   text: string,
   { byHand = false, breaks = byHand }: MarkdownOptions = {},
 ): DocumentFragment {
-  const markup = (byHand ? handwriting : markdown).parse(text ?? '', { async: false, breaks });
+  const markup = (byHand ? handwriting : replies).parse(text ?? '', { async: false, breaks });
   const nodes = purifier.sanitize(markup, { ...ALLOWED, RETURN_DOM_FRAGMENT: true })!;
   for (const picture of nodes.querySelectorAll('img:not([src^="data:image/"])')) picture.replaceWith(inWords(picture));
+  // No text leads through the application.
+  for (const link of nodes.querySelectorAll(`a[href]:not(${OUTSIDE})`)) {
+    const address = link.getAttribute('href')!;
+    if (!address.startsWith('#')) link.setAttribute('title', address);
+    link.removeAttribute('href');
+  }
   // The ticks of a list; any other field could ask for a password.
   for (const field of nodes.querySelectorAll('input')) {
     if (field.type === 'checkbox') field.removeAttribute('src');

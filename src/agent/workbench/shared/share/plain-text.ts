@@ -1,10 +1,13 @@
+import { withoutEmphasis } from '../../../../shell/ui/shared/emphasis';
+
 /** A line of a share picture before it is wrapped. Code keeps its blanks. */
 export interface PlainLine {
   text: string;
   isCode: boolean;
 }
 
-const FENCE = /```[a-z]*\n?([\s\S]*?)```/;
+/** What stands behind its beginning names the language. */
+const FENCE = /```(?:[^\n`]*\n)?([\s\S]*?)```/;
 
 /** The head of a table, the line below it, which only says that it is one, and the other rows. */
 const TABLE = /^(.*\|.*\n)[ \t]*\|?(?:[ \t]*:?-+:?[ \t]*\|)+(?:[ \t]*:?-+:?)?[ \t]*(?:\n|$)((?:.*\|.*(?:\n|$))*)/gm;
@@ -22,7 +25,7 @@ function cleanProse(text: string): string {
   const codes: string[] = [];
   // Inline code is put aside: its stars and brackets are no marks.
   const put = (code: string): string => `\uE000${codes.push(code) - 1}\uE001`;
-  return text
+  const prose = text
     .replace(/`([^`]+)`/g, (_, code: string) => put(code))
     .replace(/^\s*>\s?/gm, '')
     .replace(TABLE, (_, head: string, rows: string) => (head + rows).replace(/.+/g, plainRow))
@@ -33,13 +36,12 @@ function cleanProse(text: string): string {
     )
     .replace(/\n{3,}/g, '\n\n')
     .replace(/[ \t]+(?=\n)/g, '')
-    .replace(/[ \t]{2,}/g, ' ')
-    .replace(/\*\*([^*]+)\*\*/g, '$1')
-    .replace(/\*(?!\s)([^*]+)\*/g, '$1')
+    .replace(/^[ \t]*[-*+]\s+/gm, '· ')
+    .replace(/[ \t]{2,}/g, ' ');
+  return withoutEmphasis(prose)
     .replace(/!\[([^\]]*)\]\([^)]*\)/g, '$1')
     .replace(/\[([^\]]+)\]\([^)]*\)/g, '$1')
     .replace(/^#{1,6}\s+/gm, '')
-    .replace(/^[-*+]\s+/gm, '· ')
     .replace(/^\s*\d+[.、]\s+/gm, '')
     .replace(/\uE000(\d+)\uE001/g, (_, index: string) => codes[Number(index)] ?? '');
 }

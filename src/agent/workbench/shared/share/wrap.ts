@@ -8,6 +8,8 @@ const CLOSING = new Set('」』】》）。，、；：！？…');
 const CJK = '[\\u2000-\\u206f\\u3000-\\u303f\\u3400-\\u4dbf\\u4e00-\\u9fff\\uf900-\\ufaff\\uff00-\\uffef]';
 const LOOSE_BLANKS = new RegExp(`(?<=^|${CJK}) +| +(?=${CJK}|$)`, 'g');
 
+const IS_CJK = new RegExp(CJK);
+
 const graphemes = new Intl.Segmenter('zh', { granularity: 'grapheme' });
 
 /** Breaks a line where it gets wider than `width`: at its last blank, else between any two characters. */
@@ -19,6 +21,8 @@ export function wrapLine({ text, isCode }: PlainLine, width: number, measure: Me
   let blank = -1;
   for (const { segment } of graphemes.segment(rest)) {
     if (segment === ' ' && line.trim()) blank = line.length;
+    // Behind it the line may break anywhere: no words are torn apart for an earlier blank.
+    else if (IS_CJK.test(segment)) blank = -1;
     if (line === '' || measure(line + segment) <= width || (blank < 0 && CLOSING.has(segment))) {
       line += segment;
       continue;

@@ -1,0 +1,111 @@
+import { Marked, type MarkedExtension, Renderer, Tokenizer } from 'marked';
+import { withoutTextBehind } from '../../../base/data/shared/links';
+import { emphasisIn } from '../shared/emphasis';
+import { escapeHtmlText } from './text';
+
+/** What HTML in a reply may be made of. Any other name in pointed brackets, such as <your-key>, is meant to be read. */
+export const ALLOWED_TAGS = (
+  'h1 h2 h3 h4 h5 h6 p br hr blockquote pre code div span ul ol li dl dt dd em strong del s sub sup a img ' +
+  'table thead tbody tfoot tr th td input'
+).split(' ');
+/** Their content shows without them. */
+const PLAIN_TAGS =
+  'small mark ins kbd samp var cite abbr center font details summary figure figcaption section header footer';
+const MARKUP = [...ALLOWED_TAGS.filter((name) => name !== 's'), ...PLAIN_TAGS.split(' ')].join('|');
+
+/** Names that are no markup, comments without an end, instructions. A page would hide some of them with the text behind. */
+const TEXT = [
+  `/?(?!(?:${MARKUP})(?:[\\s/>]|$)|[bisu]\\s*/?>)[a-z][\\w.-]*(?:[\\s/>]|$)`,
+  '!--(?![^]*?-->)',
+  '!\\[|![a-z]|\\?',
+].join('|');
+const BEGINS_TEXT = new RegExp(`^ {0,3}<(?:${TEXT})`, 'i');
+const TEXT_MARKS = new RegExp(`<(?=${TEXT})`, 'gi');
+const LESS_THAN = { type: 'html', raw: '<', text: '&lt;', inLink: false, inRawBlock: false, block: false } as const;
+
+/** "x**2 + y**2" */
+const isInsideWord = (before = '', after = ''): boolean => /^[a-z\d]{2}$/i.test(before + after);
+
+/** ">_<", ">:(", ">100元" */
+const NO_QUOTE = /^ {0,3}>(?:[\d_.:;^'/\\=~]|\S{0,4}<)/;
+/** From one face to the next: "(´▽`) … (´▽`)" */
+const BETWEEN_FACES = /^[^(]*\).*\([^)]*$/s;
+
+const rules: MarkedExtension = {
+  gfm: true,
+  hooks: { emStrongMask: emphasisIn },
+  tokenizer: {
+    // undefined: it is no markup. false: as usual.
+    html: (source) => (BEGINS_TEXT.test(source) ? undefined : false),
+    tag: (source) => (source[0] === '<' && BEGINS_TEXT.test(source) ? LESS_THAN : false),
+    url(source) {
+      return Tokenizer.prototype.url.call(this, withoutTextBehind(source));
+    },
+    // A line "--" under a sentence makes no heading of it, and "[重要]: 明天交报告" is no address to be hidden.
+    lheading: () => undefined,
+    def: () => undefined,
+    blockquote: (source) => (NO_QUOTE.test(source) ? undefined : false),
+    emStrong(source, mask, before = '') {
+      const start = mask.length - source.length;
+      // All stars of a run are markup, or none is.
+      if (source[0] !== '*' || mask[start] !== '*' || before === '*') return undefined;
+      const length = /^\*+/.exec(source)![0].length;
+      const isBeforeWord = /[\p{L}\p{N}]/u.test(mask[start + length] ?? '');
+      const found = Tokenizer.prototype.emStrong.call(this, source, mask, isBeforeWord ? '' : before);
+      const isSum =
+        found &&
+        isInsideWord(before, source[length]) &&
+        isInsideWord(source[found.raw.length - length - 1], source[found.raw.length]);
+      return isSum ? undefined : found;
+    },
+    codespan(source) {
+      const found = Tokenizer.prototype.codespan.call(this, source);
+      return found && BETWEEN_FACES.test(found.text) ? undefined : found;
+    },
+    del: (source, mask) => (mask[mask.length - source.length] === '~' ? false : undefined),
+  },
+  renderer: {
+    html: ({ text }) => text.replace(TEXT_MARKS, '&lt;'),
+  },
+};
+
+/** For what models write. */
+export const replies = new Marked(rules);
+
+const WEB_ADDRESS = /^(?:https?:|mailto:|data:image\/)/i;
+
+/**
+ * For what people write, most of whom know nothing of Markdown: no word and no sign of theirs vanishes, but for marks that
+ * can't mean anything else. Lists keep their signs and numbers.
+ */
+export const handwriting = new Marked(rules, {
+  hooks: { emStrongMask: (text) => emphasisIn(text).replace(/(?<!\*)\*(?!\*)/g, 'x') },
+  tokenizer: {
+    code: () => undefined,
+    html: () => undefined,
+    tag: () => undefined,
+    escape: () => undefined,
+    br: (source) => (source.startsWith('\\') ? undefined : false),
+    heading: (source) => (/^ {0,3}#+[ \t]+[^\s#]/.test(source) ? false : undefined),
+    blockquote: (source) => (/^ {0,3}>[ \t]+[^\s\d]/.test(source) ? false : undefined),
+    list: (source) => (/^ {0,3}(?:0\d|\S+[ \t]*(?:\n|$))/.test(source) ? undefined : false),
+    link(source) {
+      const found = Tokenizer.prototype.link.call(this, source);
+      return found && WEB_ADDRESS.test(found.href) ? found : undefined;
+    },
+  },
+  renderer: {
+    text(token) {
+      return 'tokens' in token && token.tokens ? false : escapeHtmlText(token.raw);
+    },
+    list(token) {
+      const [, sign = ''] = /^\s*\d*(\S)/.exec(token.raw) ?? [];
+      return Renderer.prototype.list.call(this, token).replace(/^<[uo]l/, `$& type="${sign}"`);
+    },
+    listitem(item) {
+      const [, number] = /^\s*(\d+)[.)]/.exec(item.raw) ?? [];
+      const markup = Renderer.prototype.listitem.call(this, item);
+      return number ? markup.replace('<li', `<li value="${number}"`) : markup;
+    },
+  },
+});

@@ -1,0 +1,40 @@
+/** What opens or closes a quotation or bracket may stand inside the bold words that it begins or ends. */
+const NO_BEGIN = String.raw`[\s\p{Pe}\p{Pf}，。、；：！？…,.;:!?%\/*~]`;
+const NO_END = String.raw`[\s\p{Ps}\p{Pi}\/*~]`;
+const WORD = String.raw`[\p{L}\p{N}]`;
+const ENCLOSING = String.raw`[\p{L}\p{N}“”‘’（）《》「」『』【】]`;
+
+/** Stars that are none of Markdown's: of hidden digits, of file names, of sums and of faces. */
+const PLAIN_STARS = new RegExp(
+  [
+    String.raw`\*{4,}`,
+    String.raw`(?<=\/)\*+|\*+(?=\/)`,
+    String.raw`(?<=${WORD})(?<!\*)\*(?!\*)(?=${WORD})`,
+    String.raw`(?<!\*)\*(?!\*)(?<!${ENCLOSING}\*)(?!${ENCLOSING})`,
+  ].join('|'),
+  'gu',
+);
+const PLAIN_TILDES = /(?<!~)~(?!~)|~{3,}|(?<=[\p{L}\p{N}])~~(?=[\p{L}\p{N}])/gu;
+/** The standard takes "**“早点睡”**这件事" for two beginnings, since it expects a blank behind a quotation. */
+const SIGNS_BESIDE_BOLD = new RegExp(
+  String.raw`(?<=\*\*)(?!${NO_BEGIN})[\p{P}\p{S}]|(?!${NO_END})[\p{P}\p{S}](?=\*\*)`,
+  'gu',
+);
+
+const blank = (marks: string): string => 'x'.repeat(marks.length);
+
+/** A copy of a text in which only those stars are left that can close an emphasis, between letters where that is needed. */
+export const emphasisIn = (text: string): string =>
+  text.replace(PLAIN_STARS, blank).replace(PLAIN_TILDES, blank).replace(SIGNS_BESIDE_BOLD, blank);
+
+const EMPHASIS = /(\*{1,3}|~~)(?=\S)(?:(?!\1|\n\n).)+?(?<=\S)\1/s;
+
+/** A text without the marks of what is bold, slanted or struck out. */
+export function withoutEmphasis(text: string): string {
+  const found = EMPHASIS.exec(emphasisIn(text));
+  if (!found) return text;
+  const [{ length }, { length: mark }] = found as unknown as [string, string];
+  const end = found.index + length;
+  const inner = text.slice(found.index + mark, end - mark);
+  return text.slice(0, found.index) + withoutEmphasis(inner) + withoutEmphasis(text.slice(end));
+}
