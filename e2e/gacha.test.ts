@@ -150,7 +150,7 @@ test('the dressing room places parts by mouse, keys and sliders, takes mistakes 
   await page.getByText('放弃刚才输入的内容？').waitFor();
   await page.click('#confirm-ok');
   await room.waitFor({ state: 'hidden' });
-  expect(await open.evaluate((button) => button === document.activeElement)).toBe(true);
+  await expect.poll(() => open.evaluate((button) => button === document.activeElement)).toBe(true);
   expect(app.stored('petAppearance')).toEqual(placed);
   expect(app.errors).toEqual([]);
   await app.remove();

@@ -54,10 +54,12 @@ function closed(dialog: HTMLElement): void {
   if (!open.delete(dialog)) return;
   const { origin: left, following } = cameFrom.get(dialog)!;
   // A record that was deleted from the dialog took its button along.
-  const origin = left?.isConnected === false ? following.find(isVisible) : pastClosing(left);
+  const origin = left?.isConnected === false ? following.find(isVisible) : left;
   const canReturn = origin && isVisible(origin) && !origin.matches(':disabled');
   const below = topDialog();
   const focused = document.activeElement;
+  // The question that has closed this one leaves after it, and takes the way back along.
+  if (below?._motionClosing && below.contains(focused)) cameFrom.set(below, cameFrom.get(dialog)!);
   // The focus has been led on already: into the next dialog, or to a place in the page.
   if (focused !== document.body && !dialog.contains(focused) && (!below || below.contains(focused))) return;
   if (below && !(canReturn && below.contains(origin))) focusFirst(below);
