@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import type { JsonRecord } from '../src/base/data/shared/objects';
 import { type App, startApp } from './harness/app';
-import { RECORD_FORMS, type RecordForm } from './harness/record-forms';
+import { NEW_FORMS, type NewForm, OTHER_FIELDS, RECORD_FORMS, type RecordForm } from './harness/record-forms';
 
 const now = new Date(2026, 2, 5, 9);
 
@@ -25,6 +25,17 @@ const data = {
   ],
   diaries: [{ id: 'diary_1', date: '2026-03-04', content: '昨天', timestamp: 1 }],
   tasks: [{ id: 'task_1', text: '交房租', period: 'daily', completed: false, createdAt: 1 }],
+  dailyReflections: [
+    {
+      id: 'r',
+      date: '2026-03-04',
+      qaList: [],
+      createdAt: 1,
+      updatedAt: 1,
+      reflectionList: [{ type: 'good', text: '早睡了' }],
+    },
+  ],
+  lifeSimStats: { strength: { level: 1, exp: 1 } },
   cronJobs: [
     {
       id: 'cj_1',
@@ -87,7 +98,7 @@ async function load(): Promise<void> {
   await page.waitForFunction(() => document.getElementById('splash-screen')?.style.opacity === '0');
 }
 
-async function open({ at, open, field }: RecordForm): Promise<void> {
+async function open({ at, open, field }: NewForm): Promise<void> {
   await page.evaluate(([module, subModule]) => window.Router?.navigateTo(module, subModule), at);
   await page.waitForFunction(() => !window.Motion?.isBusy);
   for (const button of open) await page.click(button);
@@ -108,6 +119,34 @@ function withText({ text }: RecordForm, record: JsonRecord, written: string): Js
 
 const textIn = (field: string): Promise<string> =>
   page.locator(field).evaluate((element) => (element as HTMLInputElement).value ?? element.textContent);
+
+test('no field of the application is missing in the tables of forms', async () => {
+  const known = [...RECORD_FORMS, ...NEW_FORMS].map(({ root }) => root).concat(...Object.values(OTHER_FIELDS));
+  for (const { at } of NEW_FORMS) {
+    await page.evaluate(([module, subModule]) => window.Router?.navigateTo(module, subModule), at);
+    await page.waitForFunction(() => !window.Motion?.isBusy);
+  }
+  const unknown = await page.evaluate((roots) => {
+    const places = roots.map((id) => `#${id}`).join();
+    const fields = document.querySelectorAll<HTMLElement>(
+      'input:not([type=search], [type=checkbox], [type=radio], [type=file], [type=range]), textarea, [contenteditable=true]',
+    );
+    return [...fields].filter((field) => !field.closest(places)).map((field) => field.id || field.outerHTML);
+  }, known);
+  expect(unknown).toEqual([]);
+});
+
+describe('what was typed and not saved is there after a reload', () => {
+  test.each(NEW_FORMS)('$root $field', async (form) => {
+    for (const key of ['formDrafts', 'diaryDrafts', 'unsavedNotes']) app.main.store.update(key, () => null);
+    await load();
+    await open(form);
+    await page.fill(form.field, '72');
+    await load();
+    await open(form);
+    expect(await textIn(form.field)).toBe('72');
+  });
+});
 
 describe.each(RECORD_FORMS)('$name', (form) => {
   let before: JsonRecord;

@@ -165,3 +165,92 @@ export const RECORD_FORMS: readonly RecordForm[] = [
     save: '#bs-edit-save',
   },
 ];
+
+/** A form that begins something new. */
+export interface NewForm extends Pick<RecordForm, 'root' | 'at' | 'open' | 'field'> {}
+
+export const NEW_FORMS: readonly NewForm[] = [
+  { root: 'task-form', at: ['memo', 'task'], open: [], field: '#task-text' },
+  { root: 'media-modal', at: ['memo', 'media'], open: ['#media-add-btn'], field: '#media-review' },
+  { root: 'diary-edit-modal', at: ['memo', 'diary'], open: ['#diary-new-btn'], field: '#diary-text' },
+  { root: 'txn-entry', at: ['finance', 'monthly'], open: [], field: '#txn-note' },
+  { root: 'txn-budget', at: ['finance', 'monthly'], open: [], field: '#budget-input' },
+  { root: 'goal-form', at: ['study'], open: [], field: '#goal-title' },
+  { root: 'sticky-quick', at: ['stickynotes'], open: [], field: '#sticky-quick-title' },
+  { root: 'bs-entry', at: ['exercise'], open: [], field: '#bs-waist' },
+  { root: 'bs-goals', at: ['exercise'], open: [], field: '#bs-goal-target-weight' },
+  { root: 'bs-week-grid', at: ['exercise'], open: [], field: '#bs-week-grid input >> nth=2' },
+  { root: 'task-quick-modal', at: ['calendar'], open: ['[data-view=week]', '.week-column'], field: '#task-quick-text' },
+  {
+    root: 'knowledge-modal',
+    at: ['knowledge'],
+    open: ['#knowledge-add-btn', 'text=手动新建'],
+    field: '#knowledge-points',
+  },
+  {
+    root: 'knowledge-text-modal',
+    at: ['knowledge'],
+    open: ['#knowledge-add-btn', 'text=粘贴文字蒸馏 >> visible=true'],
+    field: '#knowledge-text-input',
+  },
+  {
+    root: 'reflection-point-form',
+    at: ['memo', 'reflection'],
+    open: ['.reflection-card', '#reflection-add-bad'],
+    field: '#reflection-point-input',
+  },
+  { root: 'ls-profile-modal', at: ['challenge'], open: ['#ls-edit-profile-btn'], field: '#ls-input-goal' },
+  { root: 'cron-modal', at: ['settings', 'cron'], open: ['#cron-add'], field: '#cron-body' },
+  { root: 'ai-preset-form', at: ['settings', 'models'], open: [], field: '#ai-preset-model' },
+  {
+    root: 'mcp-server-form',
+    at: ['settings', 'extensions'],
+    open: ['#mcp-server-add'],
+    field: '#mcp-server-name',
+  },
+  {
+    root: 'categories-modal',
+    at: ['settings', 'data'],
+    open: ['#settings-manage-categories'],
+    field: '#categories-income-input',
+  },
+  {
+    root: 'security-sensitive-card',
+    at: ['settings', 'security-audit'],
+    open: ['#security-advanced-toggle'],
+    field: '#security-rule-value',
+  },
+];
+
+/** Where fields stand that need no form of their own. */
+export const OTHER_FIELDS: Readonly<Record<string, readonly string[]>> = {
+  'saved while one types, or when the field is left': [
+    'name-input',
+    'profile-signature',
+    'settings-profile',
+    'qweather-key-row',
+    'settings-main-model',
+    'settings-utility-model',
+    'settings-vision-model',
+    'proxy-addresses',
+    'settings-search-service',
+    'settings-persona',
+    'settings-agent-run',
+    'settings-pet-behavior-card',
+  ],
+  'look for something': [
+    'settings-search-input',
+    'filter-date-start',
+    'filter-date-end',
+    'wm-search',
+    'settings-fact-memory',
+    'security-audit-card',
+    'search-modal',
+  ],
+  'answers to what has just been asked': ['prompt-modal', 'knowledge-quiz-modal', 'mylink-bar', 'pet-manual-modal'],
+  'keep drafts of each conversation': ['ai-composer', 'agent-input-container'],
+  'keys of services, stored with the press that connects them': ['mcp-preset-list'],
+  'the same text as in another form': ['diary-focus-overlay'],
+  'closing them keeps the text for the next time': ['sticky-quick-modal'],
+  'their skills lie outside of the data': ['skill-edit-modal'],
+};

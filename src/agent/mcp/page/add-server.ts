@@ -5,6 +5,7 @@ import { bridge } from '../../../shell/bridge/page/bridge';
 import type { McpServerInput } from '../../../shell/bridge/shared/types/agent';
 import { type Say, setStatus } from '../../../shell/settings/page/status-line';
 import { whileBusy } from '../../../shell/ui/page/busy';
+import { keepFields } from '../../../shell/ui/page/kept-fields';
 import { readArguments } from '../shared/argument-text';
 import { reportChange } from './changes';
 
@@ -25,6 +26,7 @@ export function initServerForm(): void {
   onClick('mcp-server-cancel', close);
   onClick('mcp-server-save', save);
   for (const name of FIELDS) onEnter(field(name), save);
+  keepFields('mcp-server-form', FIELDS.map(field));
 }
 
 function close(): void {

@@ -7,6 +7,7 @@ import type { SensitiveRule } from '../../../shell/bridge/shared/types';
 import { emptyNote } from '../../../shell/settings/page/empty-note';
 import { whileBusy } from '../../../shell/ui/page/busy';
 import { showAlert, showConfirm } from '../../../shell/ui/page/dialogs';
+import { keepFields } from '../../../shell/ui/page/kept-fields';
 import { changed, request, tellFailure } from './requests';
 
 const SENS_DECISIONS: Readonly<Record<SensitiveRule['decision'], string>> = {
@@ -118,6 +119,8 @@ async function preview(): Promise<void> {
 }
 
 export function bindSensitiveCard(): void {
+  // The plain text of an entry is kept nowhere but behind the encryption of its list.
+  keepFields('security-sensitive-card', [field('rule-name'), field('rule-value')]);
   onClick('security-preview', () => void preview());
   const bindForm = (button: string, lastField: string, add: () => Promise<void>): void => {
     const addOnce = (): unknown => whileBusy(byId(button)!, add);

@@ -1,6 +1,7 @@
 import { html, nothing, render } from 'lit-html';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { byId, onClick } from '../../../base/dom/page/elements';
+import type { Field } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import type { SkillRecord } from '../../../shell/bridge/shared/types';
@@ -9,13 +10,13 @@ import { suggestText } from '../../../shell/ui/page/conversation/box-text';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { dismissAll } from '../../../shell/ui/page/outside';
+import { type Edit, plainFields, RecordForm } from '../../../shell/ui/page/record-form';
 import { showToast } from '../../../shell/ui/page/toast';
 import { tagsOf } from '../shared/skill-list';
 import { followSkill, hideSkill } from './hidden';
 import { reloadSkills } from './skills';
 
 const detail = new Dialog('skill-detail-modal');
-const editor = new Dialog('skill-edit-modal');
 
 /** Puts a sentence into the Agent's box, for the user to complete. */
 export function startTask(text: string): void {
@@ -77,38 +78,54 @@ async function deleteSkill(name: string): Promise<void> {
   }
 }
 
-const field = (id: string) => byId<HTMLInputElement | HTMLTextAreaElement>(`skill-edit-${id}`)!;
-let edited = '';
+const FIELDS = ['name', 'description', 'tags'] as const;
+type Texts = Record<(typeof FIELDS)[number], string>;
 
-function showEditSkillModal({ name, description, tags }: SkillRecord): void {
-  edited = name;
-  field('name').value = name;
-  field('description').value = description ?? '';
-  field('tags').value = tagsOf(tags).join(', ');
-  editor.open(field('name'));
+const field = (id: keyof Texts): Field => byId(`skill-edit-${id}`) as HTMLInputElement;
+let edited: SkillRecord | undefined;
+
+const form = new RecordForm<SkillRecord, Texts>({
+  id: 'skill-edit-modal',
+  keys: [],
+  find: () => edited,
+  first: () => field('name'),
+  show: (skill) => ({
+    name: skill!.name,
+    description: skill!.description ?? '',
+    tags: tagsOf(skill!.tags).join(', '),
+  }),
+  ...plainFields(FIELDS, field),
+});
+
+function showEditSkillModal(skill: SkillRecord): void {
+  edited = skill;
+  void form.open(skill.name);
 }
 
-const save = (): unknown => whileBusy(byId('skill-edit-save')!, saveSkill);
-
-async function saveSkill(): Promise<void> {
-  const newName = field('name').value.trim();
-  if (!newName) return showToast('技能名称不能为空', 'warning');
-  const oldName = edited;
-  const description = field('description').value.trim();
+async function store({ id: oldName, values }: Edit<SkillRecord, Texts>): Promise<boolean> {
+  const change = {
+    oldName,
+    newName: values.name.trim(),
+    description: values.description.trim(),
+    tags: tagsOf(values.tags),
+  };
   try {
-    const change = { oldName, newName, description, tags: tagsOf(field('tags').value) };
     const answer = await bridge!.ipc.invoke('agent-edit-skill', change);
-    if (!answer.success) return showToast(`保存失败：${answer.error}`, 'error');
-    followSkill(oldName, answer.newName);
-    editor.close();
-    void reloadSkills();
-    showToast('技能已更新');
+    if (answer.success) followSkill(oldName, answer.newName);
+    else showToast(`保存失败：${answer.error}`, 'error');
+    return answer.success;
   } catch (error) {
     showToast(`保存出错：${errorMessage(error)}`, 'error');
+    return false;
   }
+}
+
+async function save(): Promise<void> {
+  if (!field('name').value.trim()) return showToast('技能名称不能为空', 'warning');
+  if (await form.save(store, '技能已更新')) void reloadSkills();
 }
 
 export function initSkillEditor(): void {
   onClick('skill-edit-save', save);
-  for (const id of ['name', 'tags']) onEnter(field(id), save);
+  for (const id of ['name', 'tags'] as const) onEnter(field(id), () => void save());
 }

@@ -5,6 +5,7 @@ import { onEnter } from '../../../base/dom/page/keys';
 import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import { Dialog } from '../../../shell/ui/page/dialog';
+import { keepFields } from '../../../shell/ui/page/kept-fields';
 import { showToast } from '../../../shell/ui/page/toast';
 import { PRESET_CATEGORIES, type TransactionType } from '../shared/categories';
 import { addCustomCategory, getCategories, removeCustomCategory } from './transactions';
@@ -51,6 +52,10 @@ export function bindCategoriesDialog(): void {
     dialog.open();
   });
   Store.on('customCategories', () => TYPES.forEach(renderTags));
+  keepFields(
+    'categories-modal',
+    TYPES.map((type) => byId(`categories-${type}-input`, HTMLInputElement)!),
+  );
   for (const type of TYPES) {
     onClick(`categories-${type}-add`, () => void add(type));
     onEnter(byId(`categories-${type}-input`)!, () => void add(type));

@@ -6,6 +6,7 @@ import { isComposing } from '../../../base/dom/page/keys';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { PlanItem, WeeklyPlan } from '../../../shell/store/shared/records';
+import { keepFields } from '../../../shell/ui/page/kept-fields';
 import { MAX_PLAN_TEXT, PLAN_DAYS, planDayOf, planText, readPlan } from '../shared/weekly-plan';
 
 const drawId = (): string => `tp-${Date.now()}-${1000 + Math.floor(Math.random() * 9000)}`;
@@ -36,7 +37,10 @@ function deleteItem(day: number, id: string): void {
 export function renderWeeklyPlan(): void {
   const today = planDayOf(new Date());
   const days = loadPlan().days.map((items, day) => dayCard(items, day, day === today));
-  render(days, byId('bs-week-grid')!);
+  const grid = byId('bs-week-grid')!;
+  const isFirst = grid.childElementCount === 0;
+  render(days, grid);
+  if (isFirst) keepFields('bs-week-grid', [...grid.querySelectorAll('input')]);
 }
 
 function dayCard(items: PlanItem[], day: number, isToday: boolean) {

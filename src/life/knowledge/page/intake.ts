@@ -4,6 +4,7 @@ import { setBoxText } from '../../../shell/ui/page/conversation/box-text';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { showPrompt } from '../../../shell/ui/page/dialogs';
 import type { MenuEntry } from '../../../shell/ui/page/item-menu';
+import { keepFields } from '../../../shell/ui/page/kept-fields';
 import { parseHash } from '../../../shell/ui/page/pages';
 import { showToast } from '../../../shell/ui/page/toast';
 import { LIMITS } from '../shared/card';
@@ -14,7 +15,12 @@ import { openCardView } from './card-view';
 import { runFromFiles, runFromText, runFromUrl } from './distill';
 import { bumpNewBadge } from './new-badge';
 
-const textDialog = new Dialog('knowledge-text-modal');
+const textDialog = new Dialog('knowledge-text-modal', {
+  holdsText: () => textField().value.trim() !== '',
+  onLoss: () => {
+    textField().value = '';
+  },
+});
 const guide = new Dialog('knowledge-help-modal');
 const textField = (): HTMLTextAreaElement => byId('knowledge-text-input', HTMLTextAreaElement)!;
 /** Could not be stored, and is there again when the dialog opens next. */
@@ -51,7 +57,7 @@ async function takeLink(): Promise<void> {
 }
 
 function openTextDialog(): void {
-  textField().value = refused;
+  textField().value ||= refused;
   refused = '';
   textDialog.open(textField());
 }
@@ -60,6 +66,7 @@ async function takeText(): Promise<void> {
   const text = textField().value.trim();
   if (!text) return showToast('先粘贴一段文字', 'warning');
   textDialog.close();
+  textField().value = '';
   if (!(await announce(runFromText(text)))) refused = text;
 }
 
@@ -120,6 +127,7 @@ function takeDropped(board: HTMLElement): void {
 
 export function startIntake(): void {
   onClick('knowledge-text-ok', takeText);
+  keepFields('knowledge-text-modal', [textField()]);
   const chooser = byId('knowledge-files', HTMLInputElement)!;
   chooser.addEventListener('change', () => {
     takePictures(chooser.files ?? []);
