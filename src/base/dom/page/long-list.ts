@@ -45,6 +45,14 @@ export class LongList<T> {
     this.pages.show(items.length, keep);
   }
 
+  /** Scrolls to an item, wherever in the list it stands. */
+  reveal(item: (item: T) => boolean): void {
+    const place = this.items.findIndex(item);
+    if (place < 0) return;
+    this.pages.reach(place);
+    this.list.children[place]?.scrollIntoView({ block: 'nearest' });
+  }
+
   private draw(count: number): void {
     const { key, draw, empty } = this.options;
     const rows = repeat(this.items.slice(0, count), key, draw);

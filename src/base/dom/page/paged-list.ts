@@ -23,6 +23,11 @@ export class PagedList {
     this.draw(Math.max(from, this.options.pageSize), from);
   }
 
+  /** Draws on until the item at this place is there. */
+  reach(place: number): void {
+    if (place >= this.shown) this.draw(place + 1, this.shown);
+  }
+
   stop(): void {
     this.observer?.disconnect();
     this.observer = null;

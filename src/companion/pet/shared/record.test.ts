@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import type { PetHistoryEntry } from '../../../shell/store/shared/records';
 import { type LevelInfo, levelInfo } from './growth';
-import { type Pet, readPet, withCoins, withDay, withEarned, withLevel } from './record';
+import { type Pet, readPet, remember, withCoins, withDay, withEarned, withLevel } from './record';
 
 const NOON = new Date(2026, 2, 2, 12);
 const at = (level: number): LevelInfo => {
@@ -54,6 +55,17 @@ test.each<[string, Partial<Pet>, number, boolean, { coins: number; celebrate: bo
   expect({ coins, celebrate: result.celebrate, told: history.map(({ type }) => type) }).toEqual(expected);
   expect(stage).toBe(at(level).stage.id);
   expect(withLevel(result.pet, at(level), NOON).pet).toBe(result.pet);
+});
+
+test('its levels and forms stay in its story, whatever happens after', () => {
+  let { pet: one } = withLevel(pet(), at(16), NOON);
+  for (let nth = 0; nth < 40; nth++)
+    one = remember(one, { ts: NOON.toISOString(), type: 'interact', sub: 'pet', line: String(nth) } as PetHistoryEntry);
+  expect(one.history.map((entry) => (entry.type === 'interact' ? entry.line : entry.type))).toEqual([
+    'levelup',
+    'stage',
+    ...Array.from({ length: 30 }, (_, nth) => String(nth + 10)),
+  ]);
 });
 
 test('the logs keep the newest entries, and the days outlive them', () => {

@@ -6,7 +6,7 @@ import { readBehavior } from './behavior';
 import { changeNeeds, decayNeeds, recentLedgers } from './care';
 import type { LevelInfo } from './growth';
 
-const MAX_HISTORY = 30;
+const MAX_INTERACTIONS = 30;
 const MAX_COIN_LOG = 50;
 const MAX_ACTIVE_DAYS = 14;
 
@@ -57,8 +57,14 @@ function activeOn(pet: Pet, now: Date): Pet {
     : { ...pet, activeDays: [today, ...pet.activeDays].slice(0, MAX_ACTIVE_DAYS) };
 }
 
+/** Of interactions the newest stay; its levels and forms are the story of its life, and all do. */
 export function remember(pet: Pet, entry: PetHistoryEntry): Pet {
-  return activeOn({ ...pet, history: [...pet.history, entry].slice(-MAX_HISTORY) }, new Date(entry.ts));
+  const history = [...pet.history, entry];
+  const newest = new Set(history.filter(({ type }) => type === 'interact').slice(-MAX_INTERACTIONS));
+  return activeOn(
+    { ...pet, history: history.filter((old) => old.type !== 'interact' || newest.has(old)) },
+    new Date(entry.ts),
+  );
 }
 
 /** Books coins that were spent, or given outside the daily cap. */

@@ -14,10 +14,10 @@ function openOn(route: Route, part?: string, open?: () => unknown): void {
 
 const OPENERS: Readonly<Record<KindId, (id: string) => unknown>> = {
   diary: (id) => openOn('memo', 'diary', () => modules.showDiaryPreviewById?.(id)),
-  task: () => openOn('memo', 'task'),
+  task: (id) => openOn('memo', 'task', () => modules.showTask?.(id)),
   stickynote: (id) => openOn('stickynotes', undefined, () => modules.openStickyDetail?.(id)),
   transaction: (id) => openOn('finance', 'monthly', () => modules.openEditModal?.(id)),
-  goal: () => openOn('study'),
+  goal: (id) => openOn('study', undefined, () => modules.showGoal?.(id)),
   trash: () => modules.openTrashModal?.(),
   help: (id) => modules.openHelp?.(id),
 };

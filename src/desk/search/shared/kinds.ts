@@ -1,6 +1,7 @@
 import { tsToLocalDate } from '../../../base/data/shared/dates';
 import { isPetDiary } from '../../../life/memo/shared/diaries';
 import { withNumbers } from '../../../life/study/shared/goals';
+import { trashType } from '../../../shell/recycle/shared/types';
 import type {
   DiaryRecord,
   StickyNote,
@@ -61,14 +62,6 @@ interface Kind<T> {
   /** With whole texts: what is shown of them depends on the match. */
   hit: (record: T) => Omit<SearchHit, 'id' | 'kind'>;
 }
-
-const TRASH_NAMES = new Map([
-  ['diary', '日记'],
-  ['task', '任务'],
-  ['transaction', '账单'],
-  ['stickynote', '便利贴'],
-  ['goal', '学习目标'],
-]);
 
 function isInRange(date: string | null, { start, end }: SearchFilterState): boolean {
   if (!start && !end) return true;
@@ -148,7 +141,7 @@ export const KINDS: { readonly [K in KindId]: Kind<Searched[K]> } = {
     title: '回收站',
     texts: ({ label, type }) => [label, type],
     hit: ({ label = '', type, deletedAt }) => ({
-      text: `[${TRASH_NAMES.get(type) ?? type}] ${label}`,
+      text: `[${trashType(type).name}] ${label}`,
       fullContent: `删除于 ${new Date(deletedAt).toLocaleString('zh-CN')}`,
       date: dayOf(deletedAt),
     }),

@@ -7,8 +7,8 @@ import { type Edit, RecordForm } from '../../../shell/ui/page/record-form';
 import { showToast } from '../../../shell/ui/page/toast';
 import { type Bill, billFields } from './bill-fields';
 import { TypeChoice } from './category-options';
-import { showNewest } from './transaction-list';
 import { addTransaction } from './transactions';
+import { followBooking } from './view';
 
 let choice: TypeChoice;
 
@@ -27,10 +27,10 @@ export const entryBar = new RecordForm<never, Bill>({
 });
 
 function store({ values: { type, category, amount, date, note } }: Edit<never, Bill>): boolean {
-  const isBooked = addTransaction(type, category, amount, date, note) !== false;
-  if (isBooked) showNewest();
+  const record = addTransaction(type, category, amount, date, note);
+  if (record) followBooking(record);
   else showToast('记账失败，请检查输入', 'error');
-  return isBooked;
+  return record !== false;
 }
 
 async function book(): Promise<void> {

@@ -1,4 +1,5 @@
 import { publish } from '../../../shell/modules/page/modules';
+import { registerWayBack } from '../../../shell/recycle/page/trash';
 import { registerFinancePage } from './accounting';
 import { saveBudget } from './budget';
 import { openEditModal } from './edit-dialog';
@@ -11,6 +12,7 @@ import {
   getStatistics,
   getTransactions,
   removeCustomCategory,
+  restoredCategory,
   updateTransaction,
 } from './transactions';
 import { refreshCurrentView, renderAccountingView } from './view';
@@ -29,5 +31,6 @@ export function registerAccounting(): void {
   publish('refreshCurrentView', refreshCurrentView);
   publish('renderAccountingView', renderAccountingView);
   publish('openEditModal', openEditModal);
+  registerWayBack('category', restoredCategory);
   registerFinancePage();
 }

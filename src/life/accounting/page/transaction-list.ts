@@ -40,8 +40,20 @@ export function renderTransactionList(period: Period): void {
   showPage(areOthers ? 1 : page, areOthers);
 }
 
-/** What the user has just booked is there. What is corrected, or comes from the phone, leaves the list where it is. */
-export const showNewest = (): void => showPage(1, false);
+/**
+ * What the user has just booked is there, whatever was filtered. What is corrected, or comes from the phone, leaves the
+ * list where it is.
+ */
+export function showBooked({ id }: TransactionRecord): void {
+  const placeOf = (): number => selection.findIndex((record) => record.id === id);
+  if (placeOf() < 0) clearFilters();
+  showPage(1 + Math.floor(placeOf() / PAGE_SIZE), false);
+}
+
+function clearFilters(): void {
+  for (const filter of FILTERS) byId<HTMLInputElement>(filter)!.value = '';
+  renderTransactionList(shownPeriod());
+}
 
 /** Rows enter one after another when others were shown before, and stand still after a change of one of them. */
 function showPage(wanted: number, areOthers: boolean): void {
@@ -100,10 +112,7 @@ export function bindTransactionList(openRecord: (id: string) => void): void {
   const applyFilters = (): void => renderTransactionList(shownPeriod());
   updateFilterCategories();
   for (const id of FILTERS) byId(id)?.addEventListener('change', applyFilters);
-  onClick('filter-clear', () => {
-    for (const id of FILTERS) byId<HTMLInputElement>(id)!.value = '';
-    applyFilters();
-  });
+  onClick('filter-clear', clearFilters);
   onClick('txn-pager-prev', () => turnPage(-1));
   onClick('txn-pager-next', () => turnPage(1));
   onClick('transaction-list', ({ target }) => {

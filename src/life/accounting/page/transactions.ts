@@ -4,10 +4,10 @@ import { timedId } from '../../../base/data/shared/ids';
 import { readQuantity } from '../../../base/data/shared/quantities';
 import { followUp, modules } from '../../../shell/modules/page/modules';
 import { discard } from '../../../shell/recycle/page/trash';
-import { keep } from '../../../shell/store/page/keep';
+import { type Changes, keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import { inKeyOrder } from '../../../shell/store/shared/order';
-import type { Day, TransactionRecord } from '../../../shell/store/shared/records';
+import type { CustomCategory, Day, TransactionRecord } from '../../../shell/store/shared/records';
 import { categoriesOf, isTransactionType, PRESET_CATEGORIES, type TransactionType } from '../shared/categories';
 import {
   amountOf,
@@ -168,6 +168,14 @@ export function removeCustomCategory(type: TransactionType, name: string): boole
   const categories = Store.load('customCategories', []);
   const left = categories.filter((category) => category.type !== type || category.name !== name);
   if (left.length === categories.length) return false;
-  void keep({ customCategories: left });
+  void discard([{ type: 'category', item: { type, name }, label: name }], { customCategories: left });
   return true;
+}
+
+/** What to save to have a deleted category back. */
+export function restoredCategory(category: CustomCategory): Changes {
+  const others = Store.load('customCategories', []).filter(
+    ({ type, name }) => type !== category.type || name !== category.name,
+  );
+  return { customCategories: [...others, category] };
 }

@@ -1,13 +1,15 @@
 import { html, render } from 'lit-html';
+import { localDateStr } from '../../../base/data/shared/dates';
 import { roundTo } from '../../../base/data/shared/numbers';
 import { byId, onClick, setPressed, setText } from '../../../base/dom/page/elements';
+import type { TransactionRecord } from '../../../shell/store/shared/records';
 import { Router } from '../../../shell/ui/page/router';
 import { monthLabel, numberOf, shiftMonth, yearOf } from '../shared/months';
-import { type Period, type PeriodStatistics, yuan } from '../shared/transactions';
+import { type Period, type PeriodStatistics, periodTest, yuan } from '../shared/transactions';
 import { renderBudgetStatus } from './budget';
 import { colorOfRank, rankedCategories, renderCharts } from './charts';
 import { shown, shownPeriod, thisMonth } from './period';
-import { renderTransactionList } from './transaction-list';
+import { renderTransactionList, showBooked } from './transaction-list';
 import { getStatistics } from './transactions';
 
 const SCROLL_DELAY_MS = 50;
@@ -60,6 +62,16 @@ export function updateFinanceView(view: string): void {
   if (view === 'monthly') shown.month = thisMonth();
   for (const tab of tabs()) setPressed(tab, tab.dataset.view === view);
   showFromTop();
+}
+
+/** Leads to the month or the year of what the user has just booked. */
+export function followBooking(record: TransactionRecord): void {
+  if (!periodTest(shownPeriod(), localDateStr())(record.date)) {
+    shown.month = record.date.slice(0, 7);
+    shown.year = Number(record.date.slice(0, 4));
+    refreshCurrentView();
+  }
+  showBooked(record);
 }
 
 export function refreshCurrentView(): void {

@@ -3,7 +3,8 @@ import { newId } from '../../../base/data/shared/ids';
 import { byId } from '../../../base/dom/page/elements';
 import { clearedWhen } from '../../../base/dom/page/fields';
 import { isComposing } from '../../../base/dom/page/keys';
-import { keep } from '../../../shell/store/page/keep';
+import { discard } from '../../../shell/recycle/page/trash';
+import { type Changes, keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { PlanItem, WeeklyPlan } from '../../../shell/store/shared/records';
 import { keepFields } from '../../../shell/ui/page/kept-fields';
@@ -12,27 +13,30 @@ import { MAX_PLAN_TEXT, PLAN_DAYS, planDayOf, planText, readPlan } from '../shar
 const drawId = (): string => `tp-${Date.now()}-${1000 + Math.floor(Math.random() * 9000)}`;
 const loadPlan = (): WeeklyPlan => readPlan(Store.load('weeklyTrainingPlan'));
 
-function saveDay(plan: WeeklyPlan, day: number, items: PlanItem[]): Promise<boolean> {
-  return keep({ weeklyTrainingPlan: { days: plan.days.map((old, index) => (index === day ? items : old)) } });
-}
+const withDay = (plan: WeeklyPlan, day: number, change: (items: PlanItem[]) => PlanItem[]): WeeklyPlan => ({
+  days: plan.days.map((items, index) => (index === day ? change(items) : items)),
+});
 
 function addItem(day: number, input: HTMLInputElement): void {
   const text = planText(input.value);
   if (!text) return;
   const plan = loadPlan();
   const id = newId(drawId, (drawn) => plan.days.flat().some((item) => item.id === drawn));
-  void clearedWhen(saveDay(plan, day, [...plan.days[day]!, { id, text }]), [input]);
+  const weeklyTrainingPlan = withDay(plan, day, (items) => [...items, { id, text }]);
+  void clearedWhen(keep({ weeklyTrainingPlan }), [input]);
   input.focus();
 }
 
-function deleteItem(day: number, id: string): void {
-  const plan = loadPlan();
-  void saveDay(
-    plan,
-    day,
-    plan.days[day]!.filter((item) => item.id !== id),
-  );
+function deleteItem(day: number, item: PlanItem): void {
+  const rest = withDay(loadPlan(), day, (items) => items.filter(({ id }) => id !== item.id));
+  const label = `${PLAN_DAYS[day]} ${item.text}`;
+  void discard([{ type: 'planItem', item: { ...item, day }, label }], { weeklyTrainingPlan: rest });
 }
+
+/** What to save to have a deleted item back, at the end of its day. */
+export const restoredItem = ({ day, ...item }: PlanItem & { day: number }): Changes => ({
+  weeklyTrainingPlan: withDay(loadPlan(), day, (items) => [...items.filter(({ id }) => id !== item.id), item]),
+});
 
 export function renderWeeklyPlan(): void {
   const today = planDayOf(new Date());
@@ -55,14 +59,14 @@ function dayCard(items: PlanItem[], day: number, isToday: boolean) {
     <h3>${PLAN_DAYS[day]}${isToday ? html`<span class="tag gold">今天</span>` : ''}</h3>
     <ul>
       ${items.map(
-        ({ id, text }) =>
+        (item) =>
           html`<li>
-            <span>${text}</span
+            <span>${item.text}</span
             ><button
               type="button"
               title="删除这条"
-              aria-label="删除 ${text}"
-              @click=${() => deleteItem(day, id)}
+              aria-label="删除 ${item.text}"
+              @click=${() => deleteItem(day, item)}
             >
               ×
             </button>

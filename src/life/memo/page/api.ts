@@ -24,6 +24,6 @@ declare module '../../../shell/modules/page/modules' {
         typeof tasks,
         'getTasks' | 'addTask' | 'toggleTask' | 'deleteTask' | 'clearCompletedTasks' | 'generateOverdueRecurringTasks'
       >,
-      Pick<typeof taskPane, 'renderTaskList'>,
+      Pick<typeof taskPane, 'renderTaskList' | 'showTask'>,
       Pick<typeof itinerary, 'renderItinerary'> {}
 }

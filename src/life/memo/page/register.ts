@@ -8,7 +8,7 @@ import { renderDiaryList } from './diary-list';
 import { getDiaries, removeDiaries, saveDiary } from './diary-records';
 import { renderItinerary } from './itinerary';
 import { registerMemoPage } from './memo';
-import { renderTaskList } from './task-pane';
+import { renderTaskList, showTask } from './task-pane';
 import {
   addTask,
   clearCompletedTasks,
@@ -34,6 +34,7 @@ export function registerMemo(): void {
   publish('isTaskDueToday', isTaskDueToday);
   publish('generateOverdueRecurringTasks', generateOverdueRecurringTasks);
   publish('renderTaskList', renderTaskList);
+  publish('showTask', showTask);
   publish('renderItinerary', renderItinerary);
   publish('renderDiaryList', renderDiaryList);
   publish('openDiaryEditModal', openDiaryEditModal);

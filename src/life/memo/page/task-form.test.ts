@@ -12,7 +12,10 @@ test('what the phone changes in a task while its form is open stays, unless it i
   const markup = readFileSync(join(import.meta.dirname, 'page.html'), 'utf8');
   for (const { content } of new DOMParser().parseFromString(markup, 'text/html').querySelectorAll('template'))
     document.body.append(content);
-  bindTaskForm(() => 'daily');
+  bindTaskForm(
+    () => 'daily',
+    () => {},
+  );
   const task = addedTask([], { text: '交房租', period: 'monthly', dueDate: '2026-12-31', priority: 'high' }, 1);
   await Store.save('tasks', [task]);
   editTask(task.id);

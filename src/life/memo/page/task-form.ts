@@ -86,31 +86,31 @@ const DETAILS: Record<keyof Texts, keyof TaskDetails> = {
   'repeat-unit': 'repeat',
 };
 
-function store({ id, values, changes }: Edit<TaskRecord, Texts>, period: TaskPeriod): boolean {
+function change({ id, values, changes }: Edit<TaskRecord, Texts>): boolean {
   const details = detailsOf(values);
-  const { text, dueDate, time, priority, repeat } = details;
   const changed = (Object.keys(changes) as (keyof Texts)[]).map((name) => [DETAILS[name], details[DETAILS[name]]]);
-  const isStored = id
-    ? changeTask(id, Object.fromEntries(changed))
-    : addTask(text, period, dueDate, time, priority, repeat) !== null;
-  if (!isStored) showToast(id ? '修改失败，请重试' : '添加失败，请重试', 'error');
+  const isStored = changeTask(id, Object.fromEntries(changed));
+  if (!isStored) showToast('修改失败，请重试', 'error');
   return isStored;
 }
 
-async function submit(period: TaskPeriod): Promise<void> {
-  if (focusEmpty(field('text'))) {
-    showToast('请输入任务内容', 'warning');
-    return;
-  }
-  await form.save((edit) => store(edit, period), form.id ? '任务已更新' : '任务已添加');
-}
-
-/** New tasks go into the list of `period`. */
-export function bindTaskForm(period: () => TaskPeriod): void {
-  onClick('task-add-btn', () => submit(period()));
+/** New tasks go into the list of `period`; `onAdded` hears of each. */
+export function bindTaskForm(period: () => TaskPeriod, onAdded: (task: TaskRecord) => void): void {
+  const add = ({ values }: Edit<TaskRecord, Texts>): boolean => {
+    const { text, dueDate, time, priority, repeat } = detailsOf(values);
+    const task = addTask(text, period(), dueDate, time, priority, repeat);
+    if (task) onAdded(task);
+    else showToast('添加失败，请重试', 'error');
+    return task !== null;
+  };
+  const submit = async (): Promise<void> => {
+    if (focusEmpty(field('text'))) return showToast('请输入任务内容', 'warning');
+    await (form.id ? form.save(change, '任务已更新') : form.save(add, '任务已添加'));
+  };
+  onClick('task-add-btn', submit);
   onClick('task-cancel-btn', () => void form.open(''));
   for (const name of ['text', 'due-date', 'due-time', 'repeat-interval'] as const)
-    onEnter(field(name), () => void submit(period()));
+    onEnter(field(name), () => void submit());
   field('repeat').addEventListener('change', showCustomRepeat);
   form.begin();
 }

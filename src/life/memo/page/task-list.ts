@@ -42,6 +42,15 @@ export function drawTasks(period: string, status: TaskStatus, stagger: boolean, 
   } else pages.show(rows.length, keep);
 }
 
+export function revealTask(id: string): void {
+  const place = rows.findIndex((row) => typeof row !== 'string' && row.id === id);
+  if (place < 0) return;
+  pages!.reach(place);
+  byId('task-list')!
+    .querySelector(`[data-id="${CSS.escape(id)}"]`)
+    ?.scrollIntoView({ block: 'nearest' });
+}
+
 function emptyState(text: string): TemplateResult {
   return html`<div class="empty-state">
     <svg class="icon"><use href="#i-list-checks"></use></svg>

@@ -1,6 +1,7 @@
 import { byId, onClick, setPressed } from '../../../base/dom/page/elements';
 import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
+import type { TaskRecord } from '../../../shell/store/shared/records';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { Motion } from '../../../shell/ui/page/motion/motion';
 import { onNewDay } from '../../../shell/ui/page/new-day';
@@ -11,7 +12,7 @@ import type { TaskStatus } from '../shared/task-groups';
 import type { TaskPeriod } from './api';
 import { renderItinerary } from './itinerary';
 import { bindTaskForm, editTask, forgetTask } from './task-form';
-import { drawTasks } from './task-list';
+import { drawTasks, revealTask } from './task-list';
 import { clearCompletedTasks, deleteTask, getTasks, toggleTask } from './task-records';
 
 type TaskTab = TaskPeriod | 'itinerary';
@@ -40,6 +41,21 @@ export function renderTaskList(period: string = tab, filter: TaskStatus = status
   byId('itinerary-view')!.hidden = !isItinerary;
   if (isItinerary) renderItinerary();
   else drawTasks(tab, status, stagger, keep);
+}
+
+/** Leads to the list that holds this task; a filter that would hide it gives way. */
+function unhideTask({ period, completed, dueDate }: TaskRecord): void {
+  const isThere = tab === 'itinerary' ? dueDate && !completed : tab === (period || 'daily');
+  const isHidden = status !== 'all' && (status === 'completed') !== completed;
+  if (!isThere || isHidden) renderTaskList(isThere ? tab : period || 'daily', isHidden ? 'all' : status);
+}
+
+/** For who looks for it: its place in the list is to be seen. */
+export function showTask(id: string): void {
+  const task = getTasks().find((entry) => entry.id === id);
+  if (!task) return;
+  unhideTask(task);
+  revealTask(id);
 }
 
 /** Follows a change of the data or the day: the list stays where it is. */
@@ -106,7 +122,7 @@ function onListClick({ target }: MouseEvent): void {
 }
 
 export function initTaskModule(): void {
-  bindTaskForm(() => (tab === 'itinerary' ? 'daily' : tab));
+  bindTaskForm(() => (tab === 'itinerary' ? 'daily' : tab), unhideTask);
   for (const list of ['task-list', 'itinerary-view']) onClick(list, onListClick);
   onClick('task-clear-btn', () => void clearCompleted());
   for (const button of document.querySelectorAll<HTMLElement>('.task-tab'))

@@ -1,3 +1,4 @@
+import type { showGoal } from './goal-list';
 import type * as goals from './goals';
 
 declare module '../../../shell/modules/page/modules' {
@@ -5,5 +6,7 @@ declare module '../../../shell/modules/page/modules' {
     extends Pick<
       typeof goals,
       'getGoals' | 'addGoal' | 'updateGoalProgress' | 'updateGoalSubtargets' | 'editGoal' | 'deleteGoal'
-    > {}
+    > {
+    showGoal: typeof showGoal;
+  }
 }

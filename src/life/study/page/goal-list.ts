@@ -59,6 +59,19 @@ export function renderGoalList(): void {
   refreshGoalList();
 }
 
+/** A filter that would hide this goal gives way. */
+export function unhideGoal({ category }: StudyGoal): void {
+  if (filter !== ALL && filter !== category) filterGoals(ALL);
+}
+
+/** For who looks for it: its place in the list is to be seen. */
+export function showGoal(id: string): void {
+  const goal = findGoal(id);
+  if (!goal) return;
+  unhideGoal(goal);
+  list?.reveal((shown) => shown.id === id);
+}
+
 /** Until one is added, the cards stay in their places: sorted anew, the next click on "+" would meet another goal. */
 export function refreshGoalList(): void {
   const tags = [ALL, ...GOAL_CATEGORIES].map(

@@ -5,7 +5,7 @@ import { modules } from '../../../shell/modules/page/modules';
 import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { StudyGoal } from '../../../shell/store/shared/records';
-import { progressOf } from '../shared/goals';
+import { calcStreak, progressOf } from '../shared/goals';
 import { addGoal, deleteGoal, editGoal, findGoal, getGoals, updateGoalProgress, whenGoalIsFinished } from './goals';
 
 const addEvent = vi.fn(() => []);
@@ -59,10 +59,7 @@ test('goals added together keep ids of their own', () => {
 test('progress is logged, feeds growth when it rises, and is celebrated when it reaches the total', async () => {
   const { id } = goalOf(10);
   const steps = keeping(() => [4, 2, 2].map((done) => updateGoalProgress(id, done)));
-  expect(findGoal(id)!.progressLog).toMatchObject([
-    { from: 4, to: 2 },
-    { from: 0, to: 4 },
-  ]);
+  expect(findGoal(id)!.progressLog).toMatchObject([{ from: 0, to: 2 }]);
   const last = keeping(() => updateGoalProgress(id, 99));
   expect(last.answer).toMatchObject({ completed: 10 });
   await Promise.all([steps.kept, last.kept]);
@@ -82,17 +79,36 @@ test('progress is logged, feeds growth when it rises, and is celebrated when it 
   expect(addEvent).toHaveBeenLastCalledWith('exercise', running.id, expect.anything());
 });
 
-test('the log keeps the newest fifty changes', () => {
-  const { id } = goalOf(100);
-  for (let done = 1; done <= 51; done++) updateGoalProgress(id, done);
-  const log = findGoal(id)!.progressLog;
-  expect([log.length, log[0]!.to, log.at(-1)!.from]).toEqual([50, 51, 1]);
+test('no day is pushed out of the log, however often "+" is pressed and however long a goal lasts', () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const { id } = goalOf(1000);
+  let done = 0;
+  for (let day = 1; day <= 90; day++) {
+    vi.setSystemTime(new Date(2026, 0, day, 12));
+    for (let press = 0; press < 3; press++) updateGoalProgress(id, ++done);
+  }
+  expect(calcStreak(findGoal(id)!.progressLog, new Date())).toEqual({ current: 90, best: 90 });
+  expect(findGoal(id)!.progressLog[0]).toMatchObject({ from: 267, to: 270 });
+  vi.useRealTimers();
 });
 
-test('a smaller total finishes a goal silently', () => {
+test('steps add up as on paper', () => {
   const { id } = goalOf(10);
-  updateGoalProgress(id, 8);
-  expect(editGoal(id, '读书', '5', '本', '', null)).toMatchObject({ completed: 5, total: 5, category: '其他' });
+  for (const step of [5.1, 3.3, 1.6]) updateGoalProgress(id, findGoal(id)!.completed + step);
+  expect(findGoal(id)!.completed).toBe(10);
+});
+
+test('a smaller total finishes a goal silently, and takes nothing from what was done', async () => {
+  const { id } = goalOf(300);
+  updateGoalProgress(id, 120);
+  const edit = (total: string) => editGoal(id, '读书', total, '本', '', null);
+  expect(edit('30')).toMatchObject({ completed: 30, total: 30, category: '其他' });
+  expect(edit('40')).toMatchObject({ completed: 40 });
+  expect(edit('300')).toMatchObject({ completed: 120, total: 300 });
+  edit('30');
+  updateGoalProgress(id, 20);
+  updateGoalProgress(id, 30);
+  expect(edit('300')).toMatchObject({ completed: 30 });
   expect(celebrate).not.toHaveBeenCalled();
 });
 

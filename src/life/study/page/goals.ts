@@ -1,13 +1,13 @@
 import { attempt } from '../../../base/data/shared/attempt';
 import { timedId } from '../../../base/data/shared/ids';
-import { clamp } from '../../../base/data/shared/numbers';
+import { clamp, roundTo } from '../../../base/data/shared/numbers';
 import { readNumber, readQuantity } from '../../../base/data/shared/quantities';
 import { followUp, modules } from '../../../shell/modules/page/modules';
 import { discard } from '../../../shell/recycle/page/trash';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { Day, StudyGoal } from '../../../shell/store/shared/records';
-import { MAX_LOG_ENTRIES, withNumbers } from '../shared/goals';
+import { loggedProgress, withNumbers } from '../shared/goals';
 
 type NumberLike = number | string;
 
@@ -74,10 +74,12 @@ export function updateGoalProgress(id: string, completed: NumberLike): StudyGoal
   const wanted = readNumber(completed);
   if (!old || wanted === null || wanted < 0) return false;
   const from = old.completed;
-  const to = Math.min(wanted, old.total);
+  // Steps such as 5.1 and 3.3 add up to what they do on paper.
+  const to = Math.min(roundTo(wanted, 10), old.total);
   const log = old.progressLog ?? [];
-  const progressLog = to === from ? log : [{ from, to, at: Date.now() }, ...log].slice(0, MAX_LOG_ENTRIES);
-  return changeGoal('更新目标进度', old, { completed: to, progressLog }, () => reportProgress(old, to));
+  const changes =
+    to === from ? {} : { progressLog: loggedProgress(log, { from, to, at: Date.now() }), reached: undefined };
+  return changeGoal('更新目标进度', old, { completed: to, ...changes }, () => reportProgress(old, to));
 }
 
 function reportProgress({ id, title, category, completed: from, total }: StudyGoal, to: number): void {
@@ -100,7 +102,10 @@ export function updateGoalSubtargets(id: string, daily: NumberLike, weekly: Numb
   return old ? changeGoal('更新子目标', old, { dailyTarget: target(daily), weeklyTarget: target(weekly) }) : false;
 }
 
-/** Never writes the progress log, and finishing a goal by a smaller total isn't celebrated. */
+/**
+ * Never writes the progress log, and finishing a goal by a smaller total isn't celebrated. What was reached beyond that
+ * total counts again when it is put right.
+ */
 export function editGoal(
   id: string,
   title: string,
@@ -112,7 +117,12 @@ export function editGoal(
   const old = findGoal(id);
   const fields = goalFields(title, total, unit, category, deadline);
   if (!old || !fields) return false;
-  return changeGoal('编辑目标', old, { ...fields, completed: Math.min(old.completed, fields.total) });
+  const reached = Math.max(old.completed, (old.completed >= old.total && old.reached) || 0);
+  return changeGoal('编辑目标', old, {
+    ...fields,
+    completed: Math.min(reached, fields.total),
+    reached: reached > fields.total ? reached : undefined,
+  });
 }
 
 /** Into the recycle bin. */

@@ -10,6 +10,10 @@ export function registerStudy(): void {
   publish('updateGoalSubtargets', updateGoalSubtargets);
   publish('editGoal', editGoal);
   publish('deleteGoal', deleteGoal);
-  registerLater({ name: '规划', load: () => import('./study').then(({ registerStudyPage }) => registerStudyPage()) });
+  registerLater({
+    name: '规划',
+    load: () => import('./study').then(({ registerStudyPage }) => registerStudyPage()),
+    opens: ['showGoal'],
+  });
   registerPage({ route: 'study', section: 'study-module', later: '规划' });
 }

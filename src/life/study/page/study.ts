@@ -1,6 +1,7 @@
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { focusEmpty } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
+import { publish } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { onNewDay } from '../../../shell/ui/page/new-day';
@@ -10,10 +11,11 @@ import { type Edit, plainFields, RecordForm } from '../../../shell/ui/page/recor
 import { showToast } from '../../../shell/ui/page/toast';
 import { GOAL_CATEGORIES } from '../shared/goals';
 import { bindGoalEditor } from './goal-editor';
-import { refreshGoalList, renderGoalList, renderGoalStats, sortBy } from './goal-list';
+import { refreshGoalList, renderGoalList, renderGoalStats, showGoal, sortBy, unhideGoal } from './goal-list';
 import { addGoal, whenGoalIsFinished } from './goals';
 
 export function registerStudyPage(): void {
+  publish('showGoal', showGoal);
   registerPage({
     route: 'study',
     start,
@@ -54,9 +56,10 @@ const form = new RecordForm<never, Texts>({
 });
 
 function store({ values: { title, total, unit, category, deadline } }: Edit<never, Texts>): boolean {
-  const isAdded = addGoal(title, total, unit, category, deadline) !== false;
-  if (!isAdded) showToast('添加目标失败', 'error');
-  return isAdded;
+  const goal = addGoal(title, total, unit, category, deadline);
+  if (goal) unhideGoal(goal);
+  else showToast('添加目标失败', 'error');
+  return goal !== false;
 }
 
 async function add(): Promise<void> {

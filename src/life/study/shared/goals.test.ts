@@ -18,6 +18,20 @@ test.each([
 });
 
 test.each([
+  [0, 'pill', 10],
+  [4, 'pill', 6],
+  [10, 'none', undefined],
+  [15, 'none', undefined],
+  [-5, 'pill', 10],
+])("of today's share, %d pages are done: %s %s", (done, mode, quota) => {
+  const at = new Date('2026-03-11T08:00').getTime();
+  const progressLog = [{ from: 100, to: 100 + done, at }];
+  const goal = { total: done < 0 ? 195 : 200, completed: 100 + done, deadline: '2026-03-20', progressLog } as StudyGoal;
+  expect(goalQuotaInfo(goal, '2026-03-11')).toMatchObject(quota ? { mode, quota } : { mode });
+  expect(goalQuotaInfo(goal, '2026-03-12').mode).toBe('pill');
+});
+
+test.each([
   ['130', 130],
   ['130页', 130],
   ['第130页', 130],

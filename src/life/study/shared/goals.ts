@@ -7,8 +7,6 @@ import type { Day, GoalProgressEntry, StudyGoal } from '../../../shell/store/sha
 
 export const GOAL_CATEGORIES = ['编程', '语言', '运动', '阅读', '音乐', '其他'];
 
-export const MAX_LOG_ENTRIES = 50;
-
 type Progress = Pick<StudyGoal, 'completed' | 'total'>;
 
 /** Imported and synced goals may lack their numbers. */
@@ -40,19 +38,37 @@ export function daysLeft(goal: StudyGoal, today: Day): number | null {
   return isDay(goal.deadline) ? daysBetween(today, goal.deadline) : null;
 }
 
+const isOn =
+  (day: Day) =>
+  ({ at }: GoalProgressEntry): boolean =>
+    tsToLocalDate(at) === day;
+
+/** The log with a change of progress: one entry for each day, from where the day began. Nothing goes from it. */
+export function loggedProgress(
+  log: readonly GoalProgressEntry[],
+  { from, to, at }: GoalProgressEntry,
+): GoalProgressEntry[] {
+  const isToday = isOn(tsToLocalDate(at));
+  const began = log.findLast(isToday)?.from ?? from;
+  return [{ from: began, to, at }, ...log.filter((entry) => !isToday(entry))];
+}
+
 type GoalQuota = { mode: 'none' } | { mode: 'pill' | 'degrade'; quota: number; days: number };
 
 /**
- * Today's share of what is left, today and the deadline day counted.
- * "degrade": too little time or too little left for an even share.
+ * What is still to do today of an even share, today and the deadline day counted.
+ * "degrade": too little time or too little left for such a share.
  */
 export function goalQuotaInfo(goal: StudyGoal, today: Day): GoalQuota {
   const left = daysLeft(goal, today);
   if (left === null || left < 0 || isFinished(goal)) return { mode: 'none' };
-  const remaining = goal.total - goal.completed;
+  const morning = Math.min(goal.completed, goal.progressLog?.findLast(isOn(today))?.from ?? goal.completed);
+  const remaining = goal.total - morning;
   const days = left + 1;
-  const quota = Math.ceil(remaining / days);
-  return { mode: days >= 3 && 2 * quota < remaining ? 'pill' : 'degrade', quota, days };
+  const share = Math.ceil(remaining / days);
+  const quota = roundTo(morning + share - goal.completed, 10);
+  if (quota <= 0) return { mode: 'none' };
+  return { mode: days >= 3 && 2 * share < remaining ? 'pill' : 'degrade', quota, days };
 }
 
 /** Days in a row with a change of progress. A run counts as current until a whole day was missed. */

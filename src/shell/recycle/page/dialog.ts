@@ -8,9 +8,9 @@ import { whileBusy } from '../../ui/page/busy';
 import { Dialog } from '../../ui/page/dialog';
 import { showConfirm } from '../../ui/page/dialogs';
 import { showToast } from '../../ui/page/toast';
+import { trashType } from '../shared/types';
 import { restoreRecord } from './restore-latest';
 import { clearAllTrash, getTrash, permanentlyDeleteTrash } from './trash';
-import { trashType } from './types';
 
 const dialog = new Dialog('trash-modal');
 let list: LongList<TrashEntry> | undefined;

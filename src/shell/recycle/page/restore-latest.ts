@@ -1,8 +1,8 @@
 import { keeping } from '../../store/page/keep';
 import { refreshPage } from '../../ui/page/pages';
 import { showToast } from '../../ui/page/toast';
+import { trashType } from '../shared/types';
 import { getTrash, restoreFromTrash } from './trash';
-import { trashType } from './types';
 
 /** Puts a record back and shows it where it belongs. */
 export async function restoreRecord(id: string, name = ''): Promise<void> {

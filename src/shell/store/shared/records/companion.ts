@@ -9,7 +9,7 @@ export interface PetState {
   lastPetLevel: number; // 1 to 60, 0 not computed yet
   lastDecayDate: Day; // new: today
   dailyInteractions: Record<Day, DayLedger>; // today and the 3 days before
-  history: PetHistoryEntry[]; // oldest first, at most 30
+  history: PetHistoryEntry[]; // oldest first; of interactions the newest 30
   coins: number; // 0 or more
   dailyCoins: { date: Day | ''; got: number }; // `got` at most 120
   name: string; // at most 12 characters

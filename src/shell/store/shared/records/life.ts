@@ -127,6 +127,7 @@ export interface StudyGoal {
   title: string;
   total: number; // above 0
   completed: number; // 0 to `total`
+  reached?: number; // what was done beyond a `total` that was made smaller since
   unit: string;
   category: string; // "编程" | "语言" | "运动" | "阅读" | "音乐" | "其他"
   deadline: Day | null;
@@ -134,7 +135,7 @@ export interface StudyGoal {
   weeklyTarget: number; // 0 or more
   createdAt: Ms;
   updatedAt: Ms;
-  progressLog: GoalProgressEntry[]; // newest first, at most 50
+  progressLog: GoalProgressEntry[]; // newest first, one a day; older ones may hold several
 }
 export interface GoalProgressEntry {
   from: number;

@@ -5,9 +5,11 @@ import type {
   ChallengeDaySnapshot,
   ChallengeEvent,
   ChallengeInstance,
+  CustomCategory,
   DiaryRecord,
   KnowledgeCard,
   MediaItem,
+  PlanItem,
   ReflectionRecord,
   StickyFolder,
   StickyNote,
@@ -72,6 +74,8 @@ export type TrashEntry = {
   | { type: 'reflection'; item: ReflectionRecord }
   | { type: 'mediaItem'; item: MediaItem }
   | { type: 'knowledgeCard'; item: KnowledgeCard }
+  | { type: 'planItem'; item: PlanItem & { day: number } } // its place in the week, 0 for Monday
+  | { type: 'category'; item: CustomCategory }
   | {
       type: 'challengeReset';
       item: {

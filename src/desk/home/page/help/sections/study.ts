@@ -1,4 +1,4 @@
-import { GOAL_CATEGORIES, MAX_LOG_ENTRIES } from '../../../../../life/study/shared/goals';
+import { GOAL_CATEGORIES } from '../../../../../life/study/shared/goals';
 import type { HelpSection } from '../section';
 
 export const study: HelpSection = {
@@ -18,7 +18,7 @@ export const study: HelpSection = {
 
 - 点加号、减号，一次走一个单位
 - 点进度上的数字，可以直接填现在到哪儿了
-- 每次变化都会记进「进度历史」，同一天的合在一起，最多留 ${MAX_LOG_ENTRIES} 条
+- 每次变化都会记进「进度历史」，同一天的合在一起
 
 ### 看全局
 
