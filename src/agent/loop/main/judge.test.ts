@@ -231,11 +231,12 @@ test('a refused path stands in the ledger as the path guard names it', async () 
   expect(audit).toMatchObject({ eventType: 'file.pathguard-denied', detail: { reason: 'env_file' } });
 });
 
-test('a workspace among the documents asks for writing, but not a job that nobody watches', () => {
+test('a workspace among the documents asks for writing, but not for commands, nor in a job that nobody watches', async () => {
   const documents = join(root, 'Documents', 'work');
   mkdirSync(documents, { recursive: true });
   const rules = new RuleEngine({ file: { rules: rulesOfLevel('balanced', 'file') } });
-  const judged = new Judge({ workDir: documents, appDataDir, homeDir: root, rules: () => rules, onCacheHit() {} });
+  const places = { workDir: documents, appDataDir, homeDir: root };
+  const judged = new Judge({ ...places, rules: () => rules, onCacheHit() {}, judgeCommand: judgedHere });
   const write = (settings: Partial<JudgeSettings>) =>
     judged.verdict('file_write', {}, [{ path: join(documents, 'a.md'), operation: 'write' }], NOTHING_FOUND, {
       grants: {},
@@ -245,6 +246,10 @@ test('a workspace among the documents asks for writing, but not a job that nobod
       ...settings,
     }).action;
   expect([write({}), write({ grants: { write: true } }), write({ headless: true })]).toEqual(['ask', 'run', 'run']);
+  const command = { command: 'touch a.md && python3 count.py a.md' };
+  const found = await judged.findOut('bash', command, []);
+  const auto = { grants: {}, requireConfirmWrite: false, requireConfirmExec: false, headless: false };
+  expect(judged.verdict('bash', command, [], found, auto).action).toBe('run');
 });
 
 test('a command counts as known from its second call on', async () => {

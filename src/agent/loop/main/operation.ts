@@ -222,8 +222,9 @@ function askBySecretOrRule(call: Call): Verdict | null {
     return call.ask({ reason: '可能会显示存着密钥的文件，或你不让看的文件' });
 
   const isGranted = Boolean(state.grants[category as 'write' | 'exec']);
-  // A job that nobody watches may write where it works.
-  const isExpected = state.headless && call.changed.every(({ path }) => isPathInside(path, state.workDir));
+  // Commands, and a job that nobody watches, may write where they work.
+  const isExpected =
+    (state.headless || call.command !== null) && call.changed.every(({ path }) => isPathInside(path, state.workDir));
   const rule = call.rules.find(
     (answer) => answer && answer.action !== 'allow' && !(answer.ruleId === DOCUMENTS_RULE && (isGranted || isExpected)),
   );

@@ -96,6 +96,7 @@ export function judgeCommand(request: CommandRequest): CommandFindings {
   } catch (error) {
     if (!(error instanceof TimeIsUp)) throw error;
     findings.hides = true;
+    findings.isRedLine = isRedLineCommand(command, platform, env);
   }
   return findings;
 }
