@@ -6,7 +6,7 @@ import type { InputSchema } from './arguments';
  * first in a row is meant.
  */
 const SAME = [
-  'file_path source path dir_path directory file filename file_name',
+  'file_path source test_file path dir_path directory file filename file_name',
   'dir_path directory path file_path dir folder folder_path',
   'cwd work_dir working_directory workdir',
   'pattern query search regex_pattern search_query old_string',

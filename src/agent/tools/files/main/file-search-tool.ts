@@ -88,6 +88,15 @@ function lineTest(query: string, regex: boolean): (line: string) => boolean {
   return (line) => line.toLowerCase().includes(wanted);
 }
 
+/** Endings alone, such as ".txt" or ".js, .ts", are patterns, too. */
+const patternOf = (ending: string): string =>
+  /[*?[{/\\!]/.test(ending)
+    ? ending
+    : ending
+        .split(/\s*[,;]\s*|\s+(?=\.)/)
+        .map((each) => `*${each}`)
+        .join(',');
+
 /** A job. */
 export function searchFiles({ root, query, regex, ending, maxResults, course }: TextSearch): SearchAnswer<FileMatches> {
   const fits = lineTest(query, regex);
@@ -96,8 +105,7 @@ export function searchFiles({ root, query, regex, ending, maxResults, course }: 
   const tooLarge: string[] = [];
   const withheld: string[] = [];
   const entries = readdirSync(root.folder, { withFileTypes: true });
-  // An ending alone, such as ".txt", is a pattern, too.
-  const filter = ending ? fileFilter(root, /[*?[{/\\!]/.test(ending) ? ending : `*${ending}`) : null;
+  const filter = ending ? fileFilter(root, patternOf(ending)) : null;
   const passesOver = (entry: Dirent): boolean => isPassedEntry(entry) && !filter?.names(entry.name);
   const found = walk(root.folder, { guard: new PathGuard(root.guard), passesOver, entries });
   for (const { path, below, entry } of inCourse(found, (file) => root.prefix + file.below, course)) {

@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { workspace } from '../../../../../e2e/harness/tool-run';
 import { listBackups } from '../../main/file-backups';
@@ -17,6 +17,27 @@ test('writes a file with its folders, then over it, and keeps the old one in the
   });
   expect(readFileSync(path('a/b/c.txt'), 'utf8')).toBe('日记本');
   expect(listBackups(appDataDir)).toHaveLength(1);
+});
+
+test.each<[string, before: Buffer, after: Buffer]>([
+  ['GBK', Buffer.from('d0d5c3fb', 'hex'), Buffer.from('bdf0b6ee0a', 'hex')],
+  ['lines for Windows', Buffer.from('\uFEFFa\r\nb\r\n'), Buffer.from('\uFEFF金额\r\n')],
+])('a file in %s stays one when it is written anew', async (_, before, after) => {
+  const { data, path } = workspace({ 'a.csv': before });
+  await data(tool, { file_path: 'a.csv', content: '金额\n' });
+  expect(readFileSync(path('a.csv'))).toEqual(after);
+});
+
+test.each([
+  ['账.xlsx', Buffer.from('PK\x03\x04\0'), 'openpyxl'],
+  ['新.docx', null, 'python-docx'],
+  ['a.pdf', null, '.pdf'],
+  ['data.bin', Buffer.from('a\0b'), '不是文本文件'],
+  ['taiwan.txt', Buffer.from('a7d5a4a4b0eaa4e5', 'hex'), '编码认不出来'],
+])('no text destroys %s', async (name, before, reason) => {
+  const { call, path } = workspace(before ? { [name]: before } : {});
+  expect((await call(tool, { file_path: name, content: '总结' })).error).toContain(reason);
+  expect(existsSync(path(name)) && readFileSync(path(name))).toEqual(before ?? false);
 });
 
 test('refuses what is missing, too long or out of bounds, and core files that the user has not allowed', async () => {

@@ -1,6 +1,7 @@
 import { mkdir, readFile, stat } from 'node:fs/promises';
 import { dirname, relative } from 'node:path';
 import type { JsonRecord } from '../../../../base/data/shared/objects';
+import { shownText } from '../../../../base/files/main/lossless-text';
 import { resolveRealPath } from '../../../../base/files/main/real-path';
 import { writeUserFile } from '../../../../base/files/main/user-file';
 import { decodeUserText, holdsText, rewritten, type UserText } from '../../../../base/files/main/user-text';
@@ -10,7 +11,7 @@ import { seenFiles } from '../../main/seen-files';
 import { toolClass } from '../../main/tool';
 import { CRITICAL_PATTERNS } from '../../shared/core-files';
 import { refusalOfFormat } from '../shared/document-formats';
-import { looksForeign } from '../shared/encoding';
+import { looksForeign, mixesEncodings } from '../shared/encoding';
 import { backUp } from './back-up';
 import { refuseFolderName } from './path-utils';
 import { slashed } from './walk';
@@ -74,7 +75,8 @@ async function textBefore(path: string, file_path: string): Promise<UserText | n
   const before = holdsText(bytes) ? decodeUserText(bytes) : null;
   if (!before)
     throw new Error(`${file_path} 不是文本文件，写进文字就打不开了，没有覆盖。请换一个文件名，或者用脚本来改它`);
-  if (looksForeign(before.text))
+  const shown = shownText(before);
+  if (looksForeign(shown) || mixesEncodings(shown))
     throw new Error(`${file_path} 的文字编码认不出来，没有覆盖。请换一个文件名，或者先把它转换为 UTF-8`);
   return before;
 }

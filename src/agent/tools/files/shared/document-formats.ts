@@ -22,6 +22,6 @@ export function refusalOfFormat(path: string, text: string): string | null {
   const [, name, way] = FORMATS.find(([endings]) => endings.test(path)) ?? [];
   if (name && way) return refusal(name, way);
   return MARKED.test(path) && !MARK.test(text) && text.trim()
-    ? refusal(' .doc、.xls、.ppt 和 .pdf 文件', '用脚本生成，或者存成 .md、.csv、.html')
+    ? refusal('.doc、.xls、.ppt 和 .pdf 文件', '用脚本生成，或者存成 .md、.csv、.html')
     : null;
 }

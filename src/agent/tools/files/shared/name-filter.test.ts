@@ -11,6 +11,7 @@ const FILES = [
   'dist/a.js',
   '.github/workflows/ci.yml',
   '报告(1).docx',
+  'b{1}.txt',
 ];
 
 test.each<[string, number[]]>([
@@ -30,7 +31,10 @@ test.each<[string, number[]]>([
   ['app/\\[id\\]/*', [5]],
   ['[ab].js', [0, 2, 6]],
   ['{src,app}/**/*.tsx', [3, 4, 5]],
-  ['!*.{js,tsx}', [7, 8]],
+  ['!*.{js,tsx}', [7, 8, 9]],
+  ['b{1}.txt', [9]],
+  ['*.{js}', [0, 2, 6]],
+  ['.', [0, 1, 2, 3, 4, 5, 6, 7, 8, 9]],
   ['报告(1).docx', [8]],
   ['.GITHUB/**', [7]],
 ])('%s', (pattern, found) => {

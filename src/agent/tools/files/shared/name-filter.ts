@@ -18,7 +18,8 @@ const WILDCARDS: Readonly<Record<string, string>> = { '**/': '(?:.*/)?', '**': '
  */
 export function nameFilter(pattern: string, { matchesCase = false } = {}): NameFilter {
   const isExcluding = pattern.startsWith('!');
-  const written = (isExcluding ? pattern.slice(1) : pattern).trim();
+  const given = (isExcluding ? pattern.slice(1) : pattern).trim();
+  const written = /^\.?\/?$/.test(given) && given ? '**' : given;
   const refusal = refusalOf(written);
   if (refusal) throw new Error(`「${pattern}」${refusal}`);
   const flags = matchesCase ? 's' : 'is';
@@ -52,7 +53,10 @@ function severalIn(pattern: string): string[] {
   return parts.every((part) => /[*?]/.test(part)) ? parts : [pattern];
 }
 
-/** "a{b,c}" stands for "ab" and "ac". */
+/** Braces that belong to a name. Nobody writes such characters. */
+const [OPENING, CLOSING] = ['\uE000', '\uE001'];
+
+/** "a{b,c}" stands for "ab" and "ac", and "a{b}" also for a name that is written so. */
 function expandBraces(pattern: string): string[] {
   const done: string[] = [];
   const open = [pattern];
@@ -60,6 +64,7 @@ function expandBraces(pattern: string): string[] {
     const [braces, choices] = /\{([^{}]+)\}/.exec(next) ?? [];
     if (!braces) done.push(next);
     else for (const choice of choices!.split(',')) open.push(next.replace(braces, () => choice.trim()));
+    if (braces && !choices!.includes(',')) open.push(next.replace(braces, () => OPENING + choices + CLOSING));
     if (open.length + done.length > MAX_ALTERNATIVES) throw new Error(`「${pattern}」里的花括号组合太多了`);
   }
   return done;
@@ -74,9 +79,10 @@ function pathSource(pattern: string): string {
 }
 
 function globSource(pattern: string): string {
+  const signs: Readonly<Record<string, string>> = { [OPENING]: '\\{', [CLOSING]: '\\}' };
   return pattern.replace(/\\[^\w/]|\[[^\]/]+\]|\*\*\/|\*\*|./gs, (part) => {
     if (part.startsWith('\\')) return escapeRegex(part.at(-1)!);
-    if (part.length < 3 || !part.startsWith('[')) return WILDCARDS[part] ?? escapeRegex(part);
+    if (part.length < 3 || !part.startsWith('[')) return WILDCARDS[part] ?? signs[part] ?? escapeRegex(part);
     const characters = part.slice(1, -1).replace(/^!/, '^').replace(/[\\[]/g, '\\$&');
     return `(?:${characterClass(characters)}${escapeRegex(part)})`;
   });
