@@ -48,6 +48,25 @@ test('a file that came while the agent was at work counts, too; an older one may
   expect(await one('file_write', { file_path: 'old.md', content: 'new' })).toMatchObject({ success: true });
 });
 
+test('two tasks of a conversation are two, also when one follows the other', async () => {
+  const { context, path } = workspace({ 'sum.md': 'old\n' });
+  const task = () => {
+    const own: ToolContext = { ...context, sessionId: 'between', _seenFiles: undefined };
+    return (name: string, args: object) => registry.execute(name, { ...args }, own);
+  };
+  const [first, beside] = [task(), task()];
+  for (const run of [first, beside]) {
+    registry.clearCache();
+    await run('file_read', { file_path: 'sum.md' });
+  }
+  expect(await beside('file_write', { file_path: 'sum.md', content: 'old\ntheirs\n' })).toMatchObject({
+    success: true,
+  });
+  expect((await first('file_write', write)).error).toContain('+ theirs');
+  writeFileSync(path('sum.md'), 'old\ntyped\n');
+  expect((await task()('file_write', write)).error).toContain('+ typed');
+});
+
 test.skipIf(process.platform === 'win32')('what the agent has changed itself is no news to it', async () => {
   const { one, path } = await setUp({ 'sum.md': 'old\n' });
   await one('file_read', { file_path: 'sum.md' });

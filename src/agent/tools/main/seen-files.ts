@@ -28,17 +28,25 @@ export function noteBirth(path: string): void {
   if (stats) births.set(path, stats.birthtimeMs);
 }
 
-/** What the agent knows of the files in its conversation, so that it replaces nothing that somebody else has written. */
+/** What a run knows of the files in its conversation, so that it replaces nothing that somebody else has written. */
 export class SeenFiles {
-  private readonly files = new Map<string, Seen>();
   /** When the agent's own tools and programs were at work, for files that it hasn't seen. */
   private readonly ownWork: { from: number; to: number }[] = [];
   private readonly changedByOthers = new Set<string>();
   private readonly since = Date.now();
 
+  private readonly files: Map<string, Seen>;
+
+  /** `conversation`: what its earlier runs have seen. One that works at the same time is somebody else. */
+  constructor(private readonly conversation = new Map<string, Seen>()) {
+    this.files = new Map(conversation);
+  }
+
   /** The model has read this text of a file, or written it. `stats`: from before it was read. */
   saw(path: string, text: string, stats = statSync(path)): void {
-    this.files.set(path, { stamp: stampOf(stats), hash: hashOf(text), text: text.length <= MAX_KEPT ? text : null });
+    const seen = { stamp: stampOf(stats), hash: hashOf(text), text: text.length <= MAX_KEPT ? text : null };
+    this.files.set(path, seen);
+    this.conversation.set(path, seen);
     this.changedByOthers.delete(path);
   }
 
@@ -100,15 +108,17 @@ async function textOf(path: string): Promise<string | null> {
 }
 
 /** The latest conversations of this start; what runs without one has its own. */
-const conversations = new Map<string, SeenFiles>();
+const conversations = new Map<string, Map<string, Seen>>();
 
 export function seenFiles(context: Pick<ToolContext, 'sessionId' | '_seenFiles'>): SeenFiles {
-  const { sessionId } = context;
-  context._seenFiles ??= (sessionId && conversations.get(sessionId)) || new SeenFiles();
-  if (sessionId) {
-    conversations.delete(sessionId);
-    conversations.set(sessionId, context._seenFiles);
-    if (conversations.size > MAX_CONVERSATIONS) conversations.delete(conversations.keys().next().value!);
-  }
+  context._seenFiles ??= new SeenFiles(context.sessionId ? knownTo(context.sessionId) : undefined);
   return context._seenFiles;
+}
+
+function knownTo(sessionId: string): Map<string, Seen> {
+  const files = conversations.get(sessionId) ?? new Map<string, Seen>();
+  conversations.delete(sessionId);
+  conversations.set(sessionId, files);
+  if (conversations.size > MAX_CONVERSATIONS) conversations.delete(conversations.keys().next().value!);
+  return files;
 }
