@@ -28,6 +28,8 @@ const ASK =
 const ALONE = '- 现在没有人在旁边回答你。需要确认的操作都不会执行，拿不准的地方选最稳妥的做法，并在最后说明。';
 const MEMORY = '- 想说「我不了解你以前的事」之前，先用 search_memory 找一找。';
 const COMMANDS = '- 后台还在跑的命令可能正在写的文件，先别动。';
+const PLAIN_READING =
+  '- 看文件、找东西，用专门的工具，或者一条简单的命令。带循环、xargs 或 $(…) 的命令看不出会读到什么，每次都得请用户点头。';
 const SHORT_OUTPUT = '- 嫌输出太多，就用 head、tail 或 grep 收短。';
 const CLAUDE_CODE =
   '- 用户打开了「超级工具」：写代码、改项目这类活，交给 claude_code 去做。你把任务说清楚，再检查它做得对不对。';
@@ -58,6 +60,7 @@ export function loopRules(options: RuleOptions): string {
     offers('ask_user') && ASK,
     offers('search_memory') && MEMORY,
     offers('bash') && COMMANDS,
+    offers('bash') && PLAIN_READING,
     offers('bash') && platform !== 'win32' && SHORT_OUTPUT,
     prefersClaudeCode && offers('claude_code') && CLAUDE_CODE,
   ];

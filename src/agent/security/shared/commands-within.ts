@@ -1,4 +1,5 @@
 import { below, workingFolders } from './command-folder';
+import { ASSIGNMENT, normalizeProgramName } from './command-safety';
 import { placeOfAction } from './general-options';
 import { type Environment, parseSettledLine } from './settled-line';
 import { hasSubstitution, holdsCommands, isShell, type ShellCommand } from './shell-line';
@@ -69,10 +70,13 @@ function placesFor(at: number, commands: readonly ShellCommand[], folders: reado
  * How rules may name a command: as it starts each of its programs, without their paths, and without the options that stand
  * before what they are to do.
  */
-export function formsOf({ started }: CommandWithin): string[] {
-  return started.flatMap(({ name, words }) => {
+export function formsOf({ command, started }: CommandWithin): string[] {
+  const all = command.words.filter(({ redirect }) => !redirect).map(({ text }) => text);
+  const first = all.findIndex((text) => !ASSIGNMENT.test(text));
+  const whole = [normalizeProgramName(all[first]), ...all.slice(first + 1)].join(' ');
+  const forms = started.flatMap(({ name, words }) => {
     const texts = words.map(({ text }) => text);
-    const forms = [texts, texts.slice(placeOfAction(texts))].map((rest) => [name, ...rest].join(' '));
-    return [...new Set(forms)];
+    return [texts, texts.slice(placeOfAction(texts))].map((rest) => [name, ...rest].join(' '));
   });
+  return [...new Set([whole, ...forms])];
 }
