@@ -27,6 +27,7 @@ function answerAsModel(request: ModelRequest): Answer {
   const prompt = said(request);
   const whole = (value: unknown): Answer => ({ text: [JSON.stringify(value)] });
   if (prompt.includes('data:image/')) return { text: ['图片1：一张流程图'] };
+  if (prompt.includes('完成验证')) return whole({ empty: true });
   if (prompt.includes('知识蒸馏师')) {
     const title = prompt.includes('复利') ? '复利' : prompt.includes('反复看') ? '讲给别人听' : '看图学流程';
     return whole({ title, points: ['先讲一遍，因为讲不通就是没懂'], summary: '讲得出才算懂', tags: ['学习'] });
@@ -41,6 +42,8 @@ function answerAsModel(request: ModelRequest): Answer {
   return { text: [turns < 6 ? '还漏了一点，接着讲' : '✓ 都讲对了\n{"feynmanScore": 85}'] };
 }
 
+/** What stands behind links with "wall" in them. */
+let wall = '';
 const fetched: string[] = [];
 const searched: string[] = [];
 
@@ -56,6 +59,8 @@ async function openCards({ data, ...options }: AppOptions = {}): Promise<App> {
         fetched.push(url);
         if (url.includes('gone')) return { success: false, error: 'HTTP 404' };
         if (mode === 'image') return { success: true, result: { dataUrl: DATA_URL, mediaType: 'image/png' } };
+        if (url.includes('wall') && wall !== ARTICLE)
+          return { success: true, result: { title: '小红书', text: wall, imageUrls: [] } };
         const imageUrls = Array.from({ length: 8 }, (_, index) => `https://e.com/${index}.png`);
         return { success: true, result: { title: '费曼', text: ARTICLE, imageUrls } };
       });
@@ -255,6 +260,34 @@ test('without a model, and with one that fails, nothing that was given is lost',
   letGo();
   await toast(page, '原来的内容放进了回收站');
   expect(app.stored('trash')).toMatchObject([{ type: 'knowledgeCard', item: { points: ['我自己的话'] } }]);
+  await app.remove();
+});
+
+test('nothing is made of a page that shows no article; it is read again from its card. What is too long or too many is told', async () => {
+  const app = await openCards();
+  const { page } = app;
+  for (const text of ['', '请先完成验证']) {
+    wall = text;
+    await addLink(page, 'https://wall.example/note');
+    await toast(page, '没取到正文');
+    await expect
+      .poll(() => cardsOf(app)[0])
+      .toMatchObject({ title: '待补：小红书', rawText: '', contentState: 'pending' });
+  }
+  expect(server.requests).toHaveLength(1);
+  wall = ARTICLE;
+  await page.click('.knowledge-card >> nth=0');
+  await press(page, '重新蒸馏');
+  await toast(page, '已蒸馏成卡：讲给别人听');
+  await expect
+    .poll(() => cardsOf(app)[0])
+    .toMatchObject({ title: '讲给别人听', rawText: ARTICLE, contentState: 'full' });
+
+  await addText(page, '反复看'.repeat(5000));
+  await toast(page, '原文太长，只读了前 12000 字');
+  const files = Array.from({ length: 6 }, () => ({ name: 'a.png', mimeType: 'image/png', buffer: PICTURE }));
+  await page.setInputFiles('#knowledge-files', files);
+  await toast(page, '最多 4 张图片，超出部分已忽略');
   await app.remove();
 });
 

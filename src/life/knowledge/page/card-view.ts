@@ -7,7 +7,7 @@ import { whileBusy } from '../../../shell/ui/page/busy';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
-import { isAttachable, isVideo, pointLines, sourceName } from '../shared/card';
+import { canRetry, isAttachable, pointLines, sourceName } from '../shared/card';
 import { distillNotice } from '../shared/distill-result';
 import { sendCardTo } from './attach';
 import { openCardEditor } from './card-editor';
@@ -61,9 +61,8 @@ function buttons(card: KnowledgeCard): TemplateResult {
   const { id } = card;
   const button = (label: string, act: (event: MouseEvent) => void, kind = ''): TemplateResult =>
     html`<button class="btn btn-sm ${kind}" type="button" @click=${act}>${label}</button>`;
-  const canRetry = card.rawText && !isVideo(card);
   return html`${button('删除', () => void remove(id), 'btn-quiet btn-danger')}
-  ${canRetry ? button('重新蒸馏', ({ currentTarget }) => void retry(id, currentTarget as HTMLElement), 'btn-quiet') : nothing}
+  ${canRetry(card) ? button('重新蒸馏', ({ currentTarget }) => void retry(id, currentTarget as HTMLElement), 'btn-quiet') : nothing}
   ${
     isAttachable(card)
       ? [

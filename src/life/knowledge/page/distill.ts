@@ -5,9 +5,9 @@ import { keeping } from '../../../shell/store/page/keep';
 import type { KnowledgeCard } from '../../../shell/store/shared/records';
 import { ingestImageFiles } from '../../../shell/ui/page/images';
 import { showToast } from '../../../shell/ui/page/toast';
-import { isVideo, LIMITS, newCardId } from '../shared/card';
+import { canRetry, LIMITS, newCardId } from '../shared/card';
 import type { DistillRunResult } from '../shared/distill-result';
-import { type DistillFields, distillPrompt, ONLY_OBJECT, parseDistillJSON } from '../shared/distillation';
+import { type DistillFields, distillPrompt, ONLY_OBJECT, parseDistillJSON, saysEmpty } from '../shared/distillation';
 import { isVideoUrl, isWeixinArticle, shortHost } from '../shared/links';
 import { findCardById, upsertCard } from './cards';
 import { type Asked, askModel } from './models';
@@ -18,6 +18,7 @@ import { webFetch } from './web-fetch';
 const FETCH_MS = 60_000;
 /** Begins the titles of cards that wait for their content. */
 const WAITING = '待补：';
+const NO_CONTENT = '里面没有可以读的内容，网页的话可能要登录才看得到';
 const NOT_STORED = { ok: false, error: '没能存下来，请稍后再试' } as const;
 
 /** What a run has gathered so far. It gets an id when the page goes: what was gathered is a card by then. */
@@ -47,8 +48,17 @@ async function whileUnderway(
   }
 }
 
-const distillText = (title: string, text: string, imageDescs: readonly string[] = []): Promise<Asked<DistillFields>> =>
-  askModel(distillPrompt(title, text, imageDescs), ONLY_OBJECT, parseDistillJSON);
+async function distillText(
+  title: string,
+  text: string,
+  imageDescs: readonly string[] = [],
+): Promise<Asked<DistillFields>> {
+  const read = (reply: string): DistillFields | 'empty' | null =>
+    saysEmpty(reply) ? 'empty' : parseDistillJSON(reply);
+  const asked = await askModel(distillPrompt(title, text, imageDescs), ONLY_OBJECT, read);
+  if (!asked.ok) return asked;
+  return asked.data === 'empty' ? { ok: false, error: NO_CONTENT } : { ok: true, data: asked.data };
+}
 
 async function storePending(draft: Draft, error: string): Promise<DistillRunResult> {
   const { kept } = keeping(() => upsertCard(pending(draft)));
@@ -58,11 +68,30 @@ async function storePending(draft: Draft, error: string): Promise<DistillRunResu
 /** Whatever becomes of the distillation, what was gathered is a card in the end. */
 async function distillInto(draft: Draft, title: string, imageDescs?: readonly string[]): Promise<DistillRunResult> {
   const result = await distillText(title, draft.rawText ?? '', imageDescs);
-  if (!result.ok) return storePending(draft, result.error);
+  if (!result.ok) {
+    // What a page shows instead of its article is worth nothing. Tried again, it may show that.
+    if (draft.sourceUrl && result.error === NO_CONTENT) draft.rawText = '';
+    return storePending(draft, result.error);
+  }
   const { answer: card, kept } = keeping(() => upsertCard({ ...draft, ...result.data }));
   if (!(await kept)) return NOT_STORED;
   if (card) promptMyLink(card.id);
-  return { ok: true, card: { title: result.data.title } };
+  return { ok: true, card: { title: result.data.title }, isCut: isCut(draft) };
+}
+
+const isCut = ({ rawText = '' }: Draft): boolean => rawText.length >= LIMITS.source;
+
+/** Puts what stands behind the draft's link into it. */
+async function gather(draft: Draft): Promise<{ title: string } | { error: string }> {
+  const article = await webFetch(draft.sourceUrl!, 'article', FETCH_MS).catch(notOk);
+  if ('error' in article) return article;
+  const { title, text, imageUrls } = article;
+  if (title) draft.title = WAITING + cutText(title, 16);
+  draft.rawText = cutText(text.trim(), LIMITS.source);
+  draft.imageDescs = await describeArticle(imageUrls);
+  const hasUnread = imageUrls.length > 0 && draft.imageDescs.length === 0;
+  draft.contentState = hasUnread ? 'partial' : 'full';
+  return draft.rawText || draft.imageDescs.length > 0 ? { title } : { error: NO_CONTENT };
 }
 
 export async function runFromUrl(link: string): Promise<DistillRunResult> {
@@ -74,15 +103,10 @@ export async function runFromUrl(link: string): Promise<DistillRunResult> {
   }
   const sourceType = isWeixinArticle(sourceUrl) ? 'weixin' : 'article';
   return whileUnderway({ title, sourceType, sourceUrl }, async (draft) => {
-    const article = await webFetch(sourceUrl, 'article', FETCH_MS).catch(notOk);
-    if ('error' in article) return storePending(draft, article.error);
-    if (!article.text && !article.title) return storePending(draft, '抓取失败');
-    if (article.title) draft.title = WAITING + cutText(article.title, 16);
-    draft.rawText = cutText(article.text, LIMITS.source);
-    draft.imageDescs = await describeArticle(article.imageUrls);
-    const hasUnread = article.imageUrls.length > 0 && draft.imageDescs.length === 0;
-    draft.contentState = hasUnread ? 'partial' : 'full';
-    return distillInto(draft, article.title, draft.imageDescs);
+    const article = await gather(draft);
+    return 'error' in article
+      ? storePending(draft, article.error)
+      : distillInto(draft, article.title, draft.imageDescs);
   });
 }
 
@@ -106,22 +130,30 @@ export async function runFromFiles(files: readonly File[]): Promise<DistillRunRe
   return whileUnderway({ title: `${WAITING}贴图`, ...source }, (draft) => distillInto(draft, ''));
 }
 
-/** Distils what a card has kept of its source. The card as it was can be got back from the recycle bin. */
+/** Distils what a card has kept of its source, or reads that again. The card as it was can be got back from the recycle bin. */
 export async function retryDistill(id: string): Promise<DistillRunResult> {
   const card = findCardById(id);
   if (!card) return { ok: false, error: '卡片不存在' };
-  if (!card.rawText) return { ok: false, error: '没有可蒸馏的底稿' };
-  if (isVideo(card)) return { ok: false, error: '视频补炼二期上线后开放' };
-  const title = card.title.startsWith(WAITING) ? '' : card.title;
-  const result = await distillText(title, card.rawText, card.imageDescs);
+  if (!canRetry(card)) return { ok: false, error: '没有可蒸馏的底稿' };
+  const source: Draft = { rawText: card.rawText, imageDescs: card.imageDescs, contentState: 'full' };
+  let title = card.title.startsWith(WAITING) ? '' : card.title;
+  if (!card.rawText) {
+    source.sourceUrl = card.sourceUrl;
+    const article = await gather(source);
+    if ('error' in article) return { ok: false, error: article.error };
+    title ||= article.title;
+  }
+  const result = await distillText(title, source.rawText!, source.imageDescs);
   if (!result.ok) return result;
   // The user may have gone on writing while the model answered.
   const before = findCardById(id);
   const isWritten = before !== null && (before.points.length > 0 || !before.title.startsWith(WAITING));
   const { answer, kept } = keeping(() => {
     if (isWritten) moveToTrash('knowledgeCard', { ...before, id: newCardId(Date.now()) }, before.title);
-    return upsertCard({ id, ...result.data, contentState: 'full' });
+    return upsertCard({ id, ...source, ...result.data });
   });
   if (!answer) return { ok: false, error: '卡片不存在' };
-  return (await kept) ? { ok: true, card: { title: answer.title }, replaced: isWritten } : NOT_STORED;
+  return (await kept)
+    ? { ok: true, card: { title: answer.title }, replaced: isWritten, isCut: isCut(source) }
+    : NOT_STORED;
 }

@@ -4,6 +4,7 @@ import { clamp } from '../../../base/data/shared/numbers';
 import { isRecord, ownValue, recordOf } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import type { KnowledgeCard, Ms } from '../../../shell/store/shared/records';
+import { sourceLink } from './links';
 
 /** Characters. Those of the other fields stand in the form. */
 export const LIMITS = { source: 12_000, hook: 20, myLink: 30 } as const;
@@ -72,6 +73,10 @@ export const isPending = ({ contentState, sourceType }: KnowledgeCard): boolean 
 
 /** Stored by its link alone. */
 export const isVideo = ({ sourceType }: Pick<KnowledgeCard, 'sourceType'>): boolean => sourceType === 'video_pending';
+
+/** There is a source to distil once more. */
+export const canRetry = (card: KnowledgeCard): boolean =>
+  !isVideo(card) && (card.rawText !== '' || sourceLink(card.sourceUrl) !== '');
 
 /** Only what has content can be quoted, explained and asked about. */
 export const isAttachable = (card: KnowledgeCard | null | undefined): card is KnowledgeCard =>

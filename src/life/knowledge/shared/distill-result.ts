@@ -1,9 +1,11 @@
+import { LIMITS } from './card';
+
 /**
  * video, pending: a card that waits for its content was stored. `hasText`: it can be distilled from the card. `replaced`:
  * what the card held before is in the recycle bin.
  */
 export type DistillRunResult =
-  | { ok: true; card: { title: string }; replaced?: boolean }
+  | { ok: true; card: { title: string }; replaced?: boolean; isCut?: boolean }
   | { ok: true; video: true }
   | { ok: true; pending: true; hasText: boolean; error: string }
   | { ok: false; error: string };
@@ -16,9 +18,13 @@ export function distillNotice(
   if (!result.ok) return [result.error || '蒸馏失败', 'error'];
   if ('video' in result) return ['已收入待补，视频蒸馏二期上线后可补炼', 'success'];
   if ('pending' in result) return [pendingNotice(result), 'warning'];
-  const { card, replaced } = result;
-  const text = card.title ? `${done}：${card.title}` : '已蒸馏成知识卡';
-  return [replaced ? `${text}。原来的内容放进了回收站，想要还能恢复` : text, 'success'];
+  const { card, replaced, isCut } = result;
+  const notice = [
+    card.title ? `${done}：${card.title}` : '已蒸馏成知识卡',
+    replaced && '原来的内容放进了回收站，想要还能恢复',
+    isCut && `原文太长，只读了前 ${LIMITS.source} 字`,
+  ];
+  return [notice.filter(Boolean).join('。'), isCut ? 'warning' : 'success'];
 }
 
 /** A missing or refusing model is the user's to mend: the reason says so. */

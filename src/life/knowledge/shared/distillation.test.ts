@@ -32,7 +32,7 @@ test('what is too long is cut', () => {
     curiosityHook: '',
   });
   const prompt = distillPrompt('', '字'.repeat(9001), ['一张图']);
-  expect(prompt).toMatch(/标题：（无）\n\n正文：\n字{9000}\n\n文中插图描述：\n1\. 一张图$/);
+  expect(prompt).toMatch(/标题：（无）\n\n正文：\n字{12000}\n\n文中插图描述：\n1\. 一张图$/);
 });
 
 test('pictures are told apart where the reply does', () => {

@@ -1,11 +1,9 @@
-import { isRecord, type JsonRecord } from '../../../base/data/shared/objects';
+import { isRecord, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
 import { cutText, trimmed } from '../../../base/data/shared/text';
 import { jsonIn, unfenced } from '../../../chat/models/shared/json-reply';
 import type { KnowledgeCard } from '../../../shell/store/shared/records';
 import { LIMITS, MAX_TAGS } from './card';
 
-/** Characters of the source that the model reads. */
-const READ = 9000;
 const MAX = { title: 20, point: 60, points: 5, summary: 80, tag: 12 } as const;
 
 /** What a model makes of a text. */
@@ -25,10 +23,12 @@ const INSTRUCTIONS = `你是一位知识蒸馏师。要做的是蒸馏，不是�
 - 故事和经历：写出背后的方法，不复述情节。
 
 只输出一个 JSON 对象，不要别的文字，也不要代码块：
-{"title":"不超过20字的标题","points":["3到5条要点，每条是结论加为什么或怎么做，不超过${MAX.point}字"],"summary":"30字以内的一句话","tags":["1到3个中文标签"],"curiosityHook":"不超过20字的一个问题，让人想点开这张卡，但不能透露答案"}`;
+{"title":"不超过20字的标题","points":["3到5条要点，每条是结论加为什么或怎么做，不超过${MAX.point}字"],"summary":"30字以内的一句话","tags":["1到3个中文标签"],"curiosityHook":"不超过20字的一个问题，让人想点开这张卡，但不能透露答案"}
+
+如果拿到的根本不是内容，只是登录提示、人机验证、报错或者一堆按钮，不要自己编，只输出 {"empty":true}`;
 
 export const VISION_PROMPT =
-  '请按顺序逐张看图，只写图里和知识有关的内容：步骤、参数、结论、图表里的数据。装饰性的图不用描述。每张图写一行，格式是「图片1：…」「图片2：…」，每行不超过 80 字。';
+  '请按顺序逐张看图，只写图里和知识有关的内容：步骤、参数、结论、图表里的数据。装饰性的图不用描述。每张图写一行，格式是「图片1：…」「图片2：…」，每行不超过 80 字。如果你一张图都没有看到，只回复 {"empty":true}';
 
 export const ONLY_OBJECT = '注意：上一次输出无法解析，请严格只输出 JSON 对象本身。';
 
@@ -37,12 +37,15 @@ export function distillPrompt(title: string, text: string, imageDescs: readonly 
   return [
     INSTRUCTIONS,
     `标题：${title || '（无）'}`,
-    `正文：\n${cutText(text, READ)}`,
+    `正文：\n${cutText(text, LIMITS.source)}`,
     pictures.length > 0 && `文中插图描述：\n${pictures.join('\n')}`,
   ]
     .filter(Boolean)
     .join('\n\n');
 }
+
+/** The model got nothing that could be distilled. */
+export const saysEmpty = (reply: string): boolean => recordOf(jsonIn(reply, '{}')).empty === true;
 
 /** null: there is no title or no point to be found in the reply. */
 export function parseDistillJSON(reply: string): DistillFields | null {
@@ -85,6 +88,7 @@ function fieldsIn(text: string): JsonRecord {
 
 /** What the vision model said, one text for each picture; a reply in one piece stays whole. */
 export function splitImageDescs(reply: string): string[] {
+  if (saysEmpty(reply)) return [];
   const parts = reply
     .split(/^(?=图片\s*\d+\s*[：:])/m)
     .map((part) => cutText(part.trim(), 300))

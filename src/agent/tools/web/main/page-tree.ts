@@ -95,6 +95,9 @@ interface OpenElement {
   close: Mark | null;
 }
 
+const LATE_SOURCE = /-(?:src|original)$/;
+const isInline = (address: string): boolean => !address || /^\s*data:/i.test(address);
+
 /** Builds the tree in one pass. Only blocks become nodes; texts, marks and pictures are what stands in them. */
 class TreeBuilder {
   readonly blocks: [Block] = [newBlock('body', {}, null, null)];
@@ -175,8 +178,10 @@ class TreeBuilder {
   }
 
   private addPicture(attributes: Record<string, string>): void {
-    const source = Object.keys(attributes).find((name) => name === 'src' || name.endsWith('-src'));
-    if (source && attributes[source]) this.block.parts.push({ picture: attributes[source] });
+    // One that loads late has its address elsewhere, and a placeholder where others have theirs.
+    const late = Object.keys(attributes).find((name) => LATE_SOURCE.test(name) && !isInline(attributes[name]!));
+    const picture = attributes[late ?? 'src'];
+    if (picture && !isInline(picture)) this.block.parts.push({ picture });
   }
 
   onclosetag(tag: string): void {

@@ -188,7 +188,7 @@ test('the text alone goes without headline, author and captions', () => {
     '<article>',
     `<article><header><h1>桥开了</h1><p>2026-03-05</p></header><div class="byline">林晓</div>
     <figure><img src="/bridge.jpg"><figcaption>清晨的桥。</figcaption></figure>
-    <div class="wp-caption"><img src="/rail.jpg"><p>栏杆。</p></div>`,
+    <div class="wp-caption"><img src="data:image/gif;base64,R0lG" data-src="/rail.jpg"><p>栏杆。</p></div>`,
   );
   expect(readArticle(html)).toMatchObject({ text: LONG, pictures: ['/bridge.jpg', '/rail.jpg'] });
   expect(read(html)).toBe(`题\n\n## 桥开了\n\n2026-03-05\n\n林晓\n\n清晨的桥。\n\n栏杆。\n\n${LONG}`);
