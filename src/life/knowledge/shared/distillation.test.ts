@@ -31,7 +31,7 @@ test('what is too long is cut', () => {
     tags: ['a', 'b', 'c'],
     curiosityHook: '',
   });
-  const prompt = distillPrompt('', '字'.repeat(9001), ['一张图']);
+  const prompt = distillPrompt('', '字'.repeat(12_001), ['一张图']);
   expect(prompt).toMatch(/标题：（无）\n\n正文：\n字{12000}\n\n文中插图描述：\n1\. 一张图$/);
 });
 
