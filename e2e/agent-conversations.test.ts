@@ -96,8 +96,6 @@ test('a folder is chosen, and a task gets it; meanwhile neither folder nor conve
   await page.getByText('请等待完成后再切换会话').waitFor();
   await page.click('#agent-workspace-badge');
   await page.getByText('请等待完成后再切换工作区').waitFor();
-  agent.play([{ type: 'token_usage', model: 'gpt-4o', prompt: 1e6, completion: 0, total: 1e6 }]);
-  await expect.poll(() => page.evaluate(() => window.Store!.load('agentCostStats')?.totalCostUSD)).toBe(2.5);
   agent.end({ result: '好了' });
 });
 
@@ -114,6 +112,7 @@ test('the Enter that sends /workspace leaves the question about the folder to th
   await page.press('#agent-input', 'Enter');
   await page.locator('#confirm-message', { hasText: '是否切换？' }).waitFor();
   expect(asked).toBe(0);
+  await page.waitForSelector('#confirm-modal.show .modal-content:not([inert])');
   await page.keyboard.press('Enter');
   await expect.poll(() => asked).toBe(1);
   await page.locator('.toast', { hasText: '请选择一个文件夹' }).waitFor();

@@ -153,8 +153,9 @@ test('of two tasks side by side in one folder, each can be taken back, byte for 
   const run = (startMessageId: string, prompt: string) =>
     runTask(app, server, { workDir, prompt, startMessageId, sessionId: startMessageId });
   const runs = await Promise.all([run('msg_one', '改第一个'), run('msg_two', '改第二个')]);
-  expect(runs.map(({ result }) => [result.success, result.filesChanged?.count])).toEqual([
-    [true, 3],
+  // What one has written there, the other doesn't write over.
+  expect(runs.map(({ result }) => [result.success, result.filesChanged?.count]).sort()).toEqual([
+    [true, 2],
     [true, 3],
   ]);
   for (const id of ['msg_one', 'msg_two']) expect(await rewind(app, id)).toMatchObject({ success: true });

@@ -58,13 +58,22 @@ test('the memory hears of a task while it runs and at its end, each word once', 
 test('a task that is stopped while its memory is written has succeeded', async () => {
   server.answer({ text: ['好了'] });
   server.remember({ silent: true });
-  const { runtime, all } = run();
+  const { runtime, all, app } = run();
   const result = runtime.run(PLANS);
   await expect.poll(() => server.memoryRequests.length).toBe(1);
   runtime.stop();
   expect(await result).toMatchObject({ success: true, result: '好了' });
   expect(all('stats').map(({ status }) => status)).toEqual(['complete']);
   expect(server.memoryRequests).toHaveLength(1);
+
+  // The next one tells what this one couldn't.
+  server.remember({ text: ['- 用户要搬去杭州'] });
+  const other = '我家的猫叫团子，今年三岁，最爱吃三文鱼，昨天把阳台上新种的绣球花全都刨了出来，我又好气又好笑。';
+  await run({ app, startMessageId: 'msg_2' }).runtime.run(other);
+  expect(summaries().slice(1)).toEqual([expect.stringContaining('搬去杭州'), expect.stringContaining('猫叫团子')]);
+  await run({ app, startMessageId: 'msg_3' }).runtime.run('在吗');
+  expect(summaries()).toHaveLength(3);
+  await scanned(app);
 });
 
 test('sub-agents neither read nor feed the memory; a failure of it is none of the task', async () => {

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { attempt } from '../../../base/data/shared/attempt';
 import { localDateStr } from '../../../base/data/shared/dates';
 import type { Dispose } from '../../../base/data/shared/disposers';
 import { errorMessage } from '../../../base/data/shared/objects';
@@ -7,6 +8,7 @@ import type { MainContext } from '../../../shell/start/main/context';
 import { summarizeToDaily } from '../../memory/main/conveyor/daily-summary';
 import type { MemoryCall } from '../../memory/main/conveyor/files';
 import { rollDailyWindow } from '../../memory/main/conveyor/fold';
+import { fragmentPath, keepFragment, summarizeKept } from '../../memory/main/conveyor/fragments';
 import { extractTranscript } from '../../memory/main/conveyor/transcript';
 import { runDeepMemoryScan } from '../../memory/main/facts/deep-memory';
 import { hideTokens } from '../../security/shared/session-map';
@@ -47,12 +49,24 @@ export class MemoryWork {
     if (turns % TURNS_BETWEEN === 0) void this.summarize();
   }
 
-  /** Settles once the day's summary holds the task; what follows goes on by itself. */
+  /**
+   * Settles once the day's summary holds the task; what follows goes on by itself. Whatever ends this work, the next task
+   * or the next start takes it up.
+   */
   async taskFinished(): Promise<void> {
-    await this.summarize();
-    if (this.ending.signal.aborted) return;
     const { call } = this;
-    const { sessionsDir, now } = this.options;
+    const { sessionsDir, now, book, watchOwnChanges } = this.options;
+    const path = fragmentPath(call.memoryDir, now());
+    this.keepRest(path);
+    // One that is under way still hears of the beginning.
+    await this.summaries;
+    this.keepRest(path);
+    await this.attempt(async () => {
+      const accept = watchOwnChanges();
+      await summarizeKept({ ...call, now: now() }, book).finally(accept);
+      return {};
+    });
+    if (this.ending.signal.aborted) return;
     void this.attempt(() => rollDailyWindow({ ...call, referenceDate: localDateStr(now()) }));
     void this.attempt(() => runDeepMemoryScan({ ...call, sessionsDir, now }));
   }
@@ -68,17 +82,29 @@ export class MemoryWork {
   }
 
   private async summarizeNow(): Promise<UtilityCost> {
-    const { conversation, now, watchOwnChanges } = this.options;
+    const { conversation, watchOwnChanges } = this.options;
+    const { endIndex, ...fragment } = this.rest();
+    const { generation } = conversation;
+    const accept = watchOwnChanges();
+    const result = await summarizeToDaily({ ...this.call, ...fragment }).finally(accept);
+    if (result.ok && conversation.generation === generation) this.watermark = endIndex;
+    return result;
+  }
+
+  /** What the memory has not heard of yet. */
+  private rest() {
+    const { conversation, now } = this.options;
     const { generation, messages } = conversation;
     // After a compaction all messages stand in other places.
     if (generation !== this.generation) this.watermark = 1;
     this.generation = generation;
     const { text, endIndex } = extractTranscript(ownMessages(messages), this.watermark, extractContentText);
-    const accept = watchOwnChanges();
-    const call = { ...this.call, transcript: hideTokens(text), dateStr: localDateStr(now()) };
-    const result = await summarizeToDaily(call).finally(accept);
-    if (result.ok && conversation.generation === generation) this.watermark = endIndex;
-    return result;
+    return { transcript: hideTokens(text), dateStr: localDateStr(now()), endIndex };
+  }
+
+  private keepRest(path: string): void {
+    const { transcript, dateStr } = this.rest();
+    attempt('[Agent] 记下待整理的对话', () => keepFragment(path, { transcript, dateStr }));
   }
 
   private async attempt(work: () => Promise<UtilityCost>): Promise<void> {

@@ -12,6 +12,10 @@ const MAX_SHOWN = 5; // files that couldn't be restored
 
 type Rewound = Awaited<ReturnType<InvokeChannels['agent-rewind-files']>>;
 
+/** Those of the tasks whose files can still be given back. */
+export const keptTasks = (context: MainContext, messageIds: readonly string[]): string[] =>
+  messageIds.filter((id) => fileHistoryOf(context).pathsSince(id) !== null);
+
 /** Gives the files back that a task and the later ones of its conversation have changed, wherever they worked. */
 export async function rewindFiles(context: MainContext, messageId: string): Promise<Rewound> {
   const refuse = (error: string): Rewound => ({ success: false, error, filesChanged: [] });

@@ -1,5 +1,6 @@
 import type { JsonRecord } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
+import { modelCalled } from '../../../chat/models/main/model-called';
 import { contextWindow } from '../../../chat/models/shared/context-window';
 import { ModelClient } from '../../../chat/models/shared/model-client';
 import { SHORT_CONTEXT } from '../../../chat/models/shared/model-error';
@@ -94,7 +95,9 @@ export class TaskWork {
       save: (messages, isTurnFinished) => this.save(messages, isTurnFinished),
       news: () => secrets.mask(this.prompt.takeChanges()),
       reveal: (text) => secrets.reveal(text),
+      hasLateResults: () => (options.subAgentPool?.unclaimed() ?? []).length > 0,
       lateResults: () => this.lateResults(),
+      tell: (answer) => send({ type: 'answer', message: secrets.reveal(answer), turns: this.loop.turns }),
     });
   }
 
@@ -105,7 +108,10 @@ export class TaskWork {
       apiConfig: options.apiConfig,
       client: new ModelClient({
         fetch,
-        book: (endpoint, usage) => events.send({ ...tokens.add(endpoint, usage), ...this.conversation.usage }),
+        book: (endpoint, usage) => {
+          modelCalled.emit(endpoint, usage);
+          events.send({ ...tokens.add(endpoint, usage), ...this.conversation.usage });
+        },
       }),
       events: {
         onText: (piece) => events.stream('thinking_delta', piece),

@@ -27,8 +27,12 @@ interface TurnLoopOptions {
   news(): Promise<string>;
   /** A text of the model for the user's eyes. */
   reveal(text: string): string;
-  /** Results of sub-agents that no call has waited for; "" once there are none left. */
+  /** Whether sub-agents are at work, or have ended, whose results nobody has got yet. */
+  hasLateResults(): boolean;
+  /** Waits until they have all ended. */
   lateResults(): Promise<string>;
+  /** An answer that isn't the last word: nobody waits for sub-agents to read it. */
+  tell(answer: string): void;
   maxTurns: number;
   signal: AbortSignal;
 }
@@ -46,11 +50,16 @@ export class TurnLoop {
 
   /** The model's answer. Rejects with words for the user. */
   async run(): Promise<string> {
+    const { hasLateResults, lateResults, tell, maxTurns } = this.options;
     for (;;) {
       const answer = await this.turn();
-      const late = answer === null ? '' : await this.options.lateResults();
-      if (answer !== null && !late) return answer;
-      if (late) this.finishTurn([{ role: 'system', content: late }]);
+      if (answer === null) continue;
+      if (!hasLateResults()) return answer;
+      tell(answer);
+      const late = await lateResults();
+      this.finishTurn([{ role: 'system', content: late }]);
+      // Without a turn left to put them into words they are told as they are.
+      if (this.turns >= maxTurns) return late;
     }
   }
 

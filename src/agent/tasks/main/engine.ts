@@ -1,4 +1,4 @@
 /** What tasks run on, read in one piece with the first of them. */
-export { rewindFiles } from '../../loop/main/rewind';
+export { keptTasks, rewindFiles } from '../../loop/main/rewind';
 export { exportDiagnostics } from './diagnostics/export';
 export { runTask } from './task-run';

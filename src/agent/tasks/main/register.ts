@@ -1,6 +1,8 @@
 import { join } from 'node:path';
 import { errorMessage, recordOf } from '../../../base/data/shared/objects';
 import { removeLeftOvers } from '../../../base/files/main/aside';
+import { modelCalled } from '../../../chat/models/main/model-called';
+import { bookCall } from '../../../chat/models/shared/costs';
 import { notOk } from '../../../shell/bridge/shared/failures';
 import type { MainContext } from '../../../shell/start/main/context';
 import { isInsideApprovedWorkspace } from '../../security/main/workspace-trust';
@@ -9,6 +11,8 @@ import { classifyToolCall, UsageLedger } from '../../tools/main/usage-ledger';
 import { seedGuidelines } from './guidelines';
 import { isWorkspaceThere, TaskHost } from './task-host';
 
+/** The first page has come in. */
+const MEMORIES_AFTER_MS = 5000;
 const TIDY_AFTER_MS = 30_000;
 
 const engine = () => import('./engine');
@@ -32,7 +36,11 @@ export function registerAgentTasks(context: MainContext): void {
   bridge.handle('agent-confirm-response', (answer) => host.confirm(answer));
   bridge.handle('agent-set-session-permission', ({ category, granted }) => host.setPermission(category, granted));
   bridge.handleFrom('agent-is-running', (asker) => host.state(asker));
-  bridge.handle('agent-rewind-files', async (messageId) => (await engine()).rewindFiles(context, messageId));
+  bridge.handle('agent-kept-files', async (messageIds) => (await engine()).keptTasks(context, messageIds));
+  bridge.handle('agent-rewind-files', async (messageId) => {
+    await host.giveWay();
+    return (await engine()).rewindFiles(context, messageId);
+  });
   bridge.handle('agent-export-diagnostics', async (request) =>
     (await engine()).exportDiagnostics(context, host, request),
   );
@@ -44,11 +52,15 @@ export function registerAgentTasks(context: MainContext): void {
   registerArchives(context, host);
   registerBackups(context);
   registerUsage(context);
+  registerCosts(context);
   life.onCleared.push(() => seedGuidelines(context));
   const failed = (error: unknown): void => log.warn('[main] 清理残留文件失败:', errorMessage(error));
   removeLeftOvers(join(context.userData, 'agent-unfinished')).catch(failed);
-  const timer = setTimeout(() => void tidyUp(context), TIDY_AFTER_MS).unref();
-  life.onQuit.push(() => clearTimeout(timer));
+  const timers = [
+    setTimeout(() => void tellKeptMemories(context), MEMORIES_AFTER_MS).unref(),
+    setTimeout(() => void tidyUp(context), TIDY_AFTER_MS).unref(),
+  ];
+  life.onQuit.push(() => timers.forEach(clearTimeout));
 }
 
 function registerArchives(context: MainContext, host: TaskHost): void {
@@ -111,6 +123,24 @@ function registerUsage({ bridge, userData, now, life }: MainContext): void {
       return { ...notOk(error), entries: [] };
     }
   });
+}
+
+/** Whatever the main process asks models for: tasks, their helpers, scheduled jobs and the memory. */
+function registerCosts({ store, now, life }: MainContext): void {
+  const stop = modelCalled.add(({ model, baseUrl }, usage) => {
+    const { prompt, completion } = usage ?? { prompt: 0, completion: 0 };
+    const call = { model, baseUrl, prompt, completion, usageMissing: !usage };
+    store.update('agentCostStats', (ledger) => bookCall(ledger ?? undefined, call, now().getTime()));
+  });
+  life.onQuit.push(stop);
+}
+
+async function tellKeptMemories(context: MainContext): Promise<void> {
+  try {
+    await (await import('./kept-memories')).tellKeptMemories(context);
+  } catch (error) {
+    context.log.warn('[main] 整理上次留下的记忆失败:', errorMessage(error));
+  }
 }
 
 /** Once the start is long over. */

@@ -9,6 +9,8 @@ export class RunningTask {
   /** What the user allows without being asked, for the run to begin with. */
   readonly grants: SessionGrants;
   isStopped = false;
+  /** Only its memory work goes on. */
+  isAnswered = false;
   runtime: Runtime | null = null;
 
   constructor(

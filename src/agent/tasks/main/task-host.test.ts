@@ -201,7 +201,10 @@ test("a sub-agent's card is answered by itself; it has neither commands nor sub-
   expect((await rewindFiles(app.context, 'msg_1')).filesChanged).toEqual([join(app.workDir, 'a.txt')]);
 });
 
-test('an answer waits for what was handed over in the background, and is given again with its result', async () => {
+test.each([
+  ['again with its result', 25, '一共三处'],
+  ['and its result as it is, when no turn is left', 2, expect.stringMatching(/子任务都结束了[\s\S]*找到了三处/)],
+])('an answer is told while something handed over goes on, %s', async (_, maxTurns, result) => {
   const found = held({ text: ['找到了三处'] });
   server.answer(({ body }) => {
     const sent = JSON.stringify(body.messages);
@@ -210,8 +213,8 @@ test('an answer waits for what was handed over in the background, and is given a
     if (body.messages.at(-1)!.role !== 'tool') return handOver({ prompt: '数一数', wait: false });
     return { text: ['还在数'] };
   });
-  const task = run('msg_1');
-  await expect.poll(() => all('thinking_delta').map(({ content }) => content)).toContain('还在数');
+  const task = run('msg_1', { maxTurns });
+  await expect.poll(() => all('answer').map(({ message }) => message)).toEqual(['还在数']);
   found.give();
-  expect(await task).toMatchObject({ success: true, result: '一共三处' });
+  expect(await task).toMatchObject({ success: true, result });
 });

@@ -29,7 +29,7 @@ export class TaskHost {
   readonly cards = new OpenCards();
   /** The workspace of the latest task. */
   workDir: string | null = null;
-  /** How tasks ended while the main window couldn't hear it. */
+  /** What tasks answered, and how they ended, while the main window couldn't hear it. */
   private unheard: AgentProgressEvent[] = [];
   private isPageLoading = false;
 
@@ -86,8 +86,8 @@ export class TaskHost {
   }
 
   broadcast(event: AgentProgressEvent): void {
-    const isEnd = !event.agentId && (event.type === 'complete' || event.type === 'stats');
-    if (isEnd && this.isPageLoading) this.unheard.push(event);
+    const isLasting = !event.agentId && ['answer', 'complete', 'stats'].includes(event.type);
+    if (isLasting && this.isPageLoading) this.unheard.push(event);
     this.context.bridge.broadcast('agent-progress', event);
   }
 
@@ -105,6 +105,14 @@ export class TaskHost {
     });
     const tasks = [...new Set([...this.running.keys(), ...ended])];
     return { running: tasks.length > 0, tasks };
+  }
+
+  /** Ends the memory work of tasks that have answered: the next one takes it up. Settles when nothing is left of them. */
+  async giveWay(): Promise<void> {
+    const tasks = [...this.running.values()];
+    if (!tasks.every(({ isAnswered }) => isAnswered)) return;
+    for (const task of tasks) task.stop();
+    await this.context.life.tasks.ended();
   }
 
   cancel(taskId?: string | null): { success: boolean; message: string } {

@@ -23,6 +23,7 @@ export class TaskProgress {
   /** Of the task itself. `logged`: the same as it may stand in files. */
   readonly own = (event: AgentProgressEvent, logged: AgentProgressEvent): Promise<void> => {
     const counted = this.changes.onEvent(event);
+    if (event.type === 'complete') this.task.isAnswered = true;
     if (event.type === 'start') this.startedAt = this.context.now().getTime();
     const added = event.type === 'complete' ? this.outcome() : {};
     const kept = this.forward({ ...event, ...added }, { ...logged, ...added }, this.task.runtime);

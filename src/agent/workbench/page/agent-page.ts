@@ -16,7 +16,6 @@ import { conversation } from './conversations/conversation';
 import { initSessionDialog } from './conversations/session-dialog';
 import { initSessionList, renderSessionList } from './conversations/session-list';
 import { archiveStaleSessions, createSession, getSessions, listSessions } from './conversations/sessions';
-import { accumulateAgentCost } from './costs';
 import { initTaskChoice } from './diagnostics/choose-tasks';
 import { exportDiagnostics } from './diagnostics/export-diagnostics';
 import { endSharing, initSharing, isSharing } from './share/share-cards';
@@ -76,7 +75,6 @@ async function start(): Promise<void> {
   initCards();
   initOneClick();
   endGrantsWithConversation();
-  tasks.onEvent.add((event) => event.type === 'token_usage' && accumulateAgentCost(event));
   // The last: what waits begins when all others have heard of an end.
   followEnds();
   await goOnWhereLeft().finally(beReady);

@@ -31,6 +31,8 @@ export function progressText(event: AgentProgressEvent): ProgressText | null {
       const { askOptions, args, toolName } = event;
       return { text: askOptions ? `Lorwen想问你：${args.question ?? ''}` : `等待你确认：${toolLabel(toolName)}` };
     }
+    case 'answer':
+      return { text: '后台的子任务还在做', thinks: true };
     case 'complete':
       return event.agentId ? null : { text: '任务完成 · 整理记忆中', thinks: true };
     case 'api_waiting': {

@@ -9,6 +9,7 @@ import { BrokenOff, ModelError, ModelSilence } from '../shared/model-error';
 import { normalizeModelName } from '../shared/model-names';
 import { withoutAnthropic } from '../shared/model-request';
 import type { ModelReply } from '../shared/reply-reader';
+import { modelCalled } from './model-called';
 
 const DEFAULT_TOKENS = 1000;
 const DEFAULT_TIMEOUT_MS = 120_000;
@@ -114,6 +115,6 @@ function ask(
   { fetch, temperature = 0, maxTokens, timeoutMs, signal }: UtilityCallOptions & { timeoutMs: number },
 ): Promise<ModelReply> {
   const body = { messages, temperature, max_tokens: maxTokens || DEFAULT_TOKENS };
-  const client = new ModelClient({ fetch, book() {} });
+  const client = new ModelClient({ fetch, book: (...call) => modelCalled.emit(...call) });
   return client.answer({ endpoint: withoutAnthropic(endpoint), body }, { limitMs: timeoutMs, signal });
 }

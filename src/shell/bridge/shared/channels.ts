@@ -176,6 +176,7 @@ export interface InvokeChannels {
   'agent-cancel': (task?: { taskId: string }) => { success: boolean; message: string }; // no task: all; message also on failure
   'agent-confirm-response': (answer: AgentConfirmAnswer) => { success: boolean; error?: string };
   'agent-set-session-permission': (grant: { category: GrantCategory; granted: boolean }) => Success;
+  'agent-kept-files': (messageIds: string[]) => string[]; // those of the tasks whose files can still be restored
   'agent-rewind-files': (messageId: string) => {
     success: boolean;
     error?: string;
@@ -418,6 +419,7 @@ export const ALLOWED_INVOKE_CHANNELS = names<InvokeChannels>({
   'agent-cancel': 'main',
   'agent-confirm-response': 'main',
   'agent-set-session-permission': 'main',
+  'agent-kept-files': 'main',
   'agent-rewind-files': 'main',
   'agent-backup-list': 'main',
   'agent-backup-restore': 'main',

@@ -51,6 +51,17 @@ export class RunningTasks {
     return this.count > 0;
   }
 
+  /** Settles when none runs any more. */
+  async ended(): Promise<void> {
+    while (this.any)
+      await new Promise<void>((done) => {
+        const stop = this.changed.add(() => {
+          stop();
+          done();
+        });
+      });
+  }
+
   /** Counts a task as running until its stopper is called. */
   begin(): Dispose {
     let ended = false;

@@ -30,13 +30,15 @@ ${WORTH_KEEPING}
 
 总共不超过 250 字。${FORM}`;
 
-type SummaryResult = Partial<Pick<UtilityCallResult, 'usage' | 'model' | 'local'>> & {
+export type SummaryResult = Partial<Pick<UtilityCallResult, 'usage' | 'model' | 'local'>> & {
   /** The day's summary holds the fragment. */
   ok: boolean;
   /** There was no need to ask a model. */
   skipped?: boolean;
   reason?: 'transcript-too-small' | 'fingerprint';
   error?: string;
+  /** Of the model's service, where it failed; null: no answer came. */
+  status?: number | null;
 };
 
 /** Works a fragment of a conversation into the day's summary. */
@@ -70,7 +72,7 @@ async function summarize(
     maxTokens: MAX_TOKENS,
     purpose: '记忆传送带·当日摘要',
   });
-  if (!reply.ok) return { ok: false, error: reply.error || '摘要模型调用失败' };
+  if (!reply.ok) return { ok: false, error: reply.error || '摘要模型调用失败', status: reply.status };
   const { usage, model, local, source } = reply;
   const body = normalizeLLMBody(reply.text, MAX_DAILY_BODY_CHARS);
   if (!body) return { ok: false, error: '摘要模型返回空内容', usage, model, local };

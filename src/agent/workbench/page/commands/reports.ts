@@ -11,7 +11,7 @@ import { workspace } from '../workspace/workspace';
 function latestWork(): Pick<UsageFacts, 'entries' | 'usage' | 'stats'> {
   const { entries } = conversation;
   const { latest } = tasks;
-  const isHere = entries.some(({ timestamp }) => timestamp === latest?.facts.record.timestamp);
+  const isHere = entries.some(({ timestamp }) => timestamp === latest?.record.timestamp);
   return isHere ? { entries, usage: latest!.usage, stats: latest!.stats } : { entries };
 }
 

@@ -35,12 +35,12 @@ export function beginWaiting(
 }
 
 /** The task has ended without a reply. */
-export function storeWork({ facts: { record }, steps }: Task): void {
+export function storeWork({ record, steps }: Task): void {
   replaceRecord(record, { ...record, steps: [...steps] });
 }
 
 export function storeReply(task: Task, content: string, meta: AgentHistoryMessage['meta']): void {
-  const { record } = task.facts;
+  const { record } = task;
   const work = { ...record, steps: shortSteps(task.steps) };
   const timestamp = conversation.nextTimestamp();
   const reply: AgentHistoryMessage = { type: 'message', role: 'assistant', content, meta, timestamp };
@@ -48,6 +48,15 @@ export function storeReply(task: Task, content: string, meta: AgentHistoryMessag
   conversation.entries = [...others, work, reply];
   task.hasReply = true;
   conversation.onMessage.emit(reply, []);
+}
+
+/** A reply after which the task goes on: what it still does has a record of its own. */
+export function storeAnswer(task: Task, content: string, meta: AgentHistoryMessage['meta']): void {
+  storeReply(task, content, meta);
+  task.record = { ...task.record, timestamp: conversation.nextTimestamp() };
+  task.steps = [];
+  conversation.entries = [...conversation.entries, task.record];
+  Object.assign(task, { hasReply: false, hasAnswered: true });
 }
 
 function replaceRecord(old: AgentProcessEntry, record: AgentProcessEntry): void {

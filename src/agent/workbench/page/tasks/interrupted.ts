@@ -22,10 +22,10 @@ export interface Interrupted {
   images?: AgentRunRequest['images'];
 }
 
-export const interruptedOf = ({ facts, steps }: Task): Interrupted => ({
+export const interruptedOf = ({ facts, record, steps }: Task): Interrupted => ({
   id: facts.id,
   typed: askedText(facts.content),
-  prompt: facts.record.prompt,
+  prompt: record.prompt,
   workspace: facts.workspace,
   steps,
   images: facts.images,

@@ -49,8 +49,8 @@ class LastTask {
   }
 
   /** Settles once it is on the disk. */
-  async save({ facts, steps }: Task): Promise<void> {
-    const { conversation: sessionId, workspace, record, content, images } = facts;
+  async save({ facts, record, steps }: Task): Promise<void> {
+    const { conversation: sessionId, workspace, content, images } = facts;
     const state: LastTaskState = {
       prompt: askedText(content),
       workspace,

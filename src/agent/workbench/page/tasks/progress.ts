@@ -5,7 +5,7 @@ import { stepOf } from '../../shared/steps';
 import { countEvent } from '../../shared/task-stats';
 import { conversation } from '../conversations/conversation';
 import { showLine } from '../transcript/message-list';
-import { storeReply } from './entries';
+import { storeAnswer, storeReply } from './entries';
 import { endTask } from './run-task';
 import { tasks } from './running-tasks';
 import { stopTask } from './stop-task';
@@ -57,7 +57,8 @@ function answer(event: AgentProgressEvent, task: Task): void {
     if (!message?.trim()) return;
     storeReply(task, message, { turns, elapsedMs, filesChanged });
     tasks.finish(task);
-  } else if (event.type === 'auto_compress') conversation.say('system', event.message || '上下文已自动压缩');
+  } else if (event.type === 'answer') storeAnswer(task, event.message, { turns: event.turns });
+  else if (event.type === 'auto_compress') conversation.say('system', event.message || '上下文已自动压缩');
   else if (event.type === 'notice') conversation.say('system', event.message);
   else if (event.type === 'confirm_timeout') {
     showLine('=== ⏱️ 确认超时，任务已暂停 ===');

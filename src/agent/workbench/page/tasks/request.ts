@@ -21,7 +21,7 @@ export type Asked = Pick<AgentRunRequest, 'prompt' | 'images' | 'resume'> & { ru
 
 /** Throws what the user has to put right. `busy`: the records of other tasks that run or wait. */
 export function requestOf(
-  { facts: { id, workspace, record } }: Task,
+  { record, facts: { id, workspace } }: Task,
   { rule, ...asked }: Asked,
   busy: readonly AgentProcessEntry[],
 ): AgentRunRequest {

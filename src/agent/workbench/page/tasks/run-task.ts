@@ -28,7 +28,7 @@ export async function runTask(task: Task, asked: Asked): Promise<void> {
 }
 
 async function work(task: Task, asked: Asked): Promise<Outcome> {
-  const others = tasks.working.filter((other) => other !== task).map(({ facts }) => facts.record);
+  const others = tasks.working.filter((other) => other !== task).map(({ record }) => record);
   let request = requestOf(task, asked, [...others, ...waitingRecords()]);
   for (let tries = 0; ; tries++) {
     const outcome: Outcome = await bridge!.ipc.invoke('agent-run', request).catch(notDone);
@@ -54,7 +54,7 @@ async function pause(task: Task, tries: number): Promise<void> {
 async function repeated(task: Task, request: AgentRunRequest): Promise<AgentRunRequest> {
   const resume = await readArchive(task.id, request.sessionId!);
   if (resume) return { ...request, prompt: resume.prompt, resume, images: [] };
-  const { prompt, rule } = goOnByPrompt(task.facts.record.prompt, task.steps);
+  const { prompt, rule } = goOnByPrompt(task.record.prompt, task.steps);
   if (!rule) return request;
   return { ...request, prompt, systemPrompt: [request.systemPrompt, rule].filter(Boolean).join('\n\n') };
 }

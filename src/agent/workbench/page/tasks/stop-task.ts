@@ -9,6 +9,8 @@ import { returnPrompt } from './returned-prompt';
 import { tasks } from './running-tasks';
 import type { Task } from './task';
 
+const BEHIND_ANSWER = '后台的子任务已经停下，前面的回答都在。';
+
 /**
  * Stops this task and no other. What it has done so far is kept, and its prompt comes back. `line` is what the
  * conversation says of it.
@@ -29,6 +31,7 @@ export async function stopTask(task: Task | undefined, line = ''): Promise<void>
 async function keepForLater(task: Task, line: string): Promise<void> {
   storeWork(task);
   await lastTask.save(task);
-  if (returnPrompt(interruptedOf(task))) composer.holdStopped();
-  if (line) conversation.say('system', line);
+  // What was answered isn't asked again.
+  if (!task.hasAnswered && returnPrompt(interruptedOf(task))) composer.holdStopped();
+  if (line) conversation.say('system', task.hasAnswered ? BEHIND_ANSWER : line);
 }

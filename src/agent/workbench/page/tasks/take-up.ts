@@ -38,7 +38,8 @@ function takeUp(id: string): void {
     messageId: id,
     steps: [],
   }) as AgentProcessEntry;
-  const typed = asked && asked.type !== 'process' ? (asked.displayContent ?? asked.content) : record.prompt;
+  const before = asked?.type === 'process' ? undefined : asked;
+  const typed = before?.role === 'user' ? (before.displayContent ?? before.content) : record.prompt;
   const task = new Task({
     id,
     record,
@@ -51,7 +52,8 @@ function takeUp(id: string): void {
   Object.assign(task.stats, { status: 'running', startedAt: record.timestamp });
   // Only its memory work went on. Before its reply, nobody can leave a task's conversation.
   const isAnswered = at < 0 || hasReply(entries, record);
-  Object.assign(task, { hasReply: isAnswered, isComplete: isAnswered, isDone: isAnswered });
+  const hasAnswered = before?.role === 'assistant';
+  Object.assign(task, { hasAnswered, hasReply: isAnswered, isComplete: isAnswered, isDone: isAnswered });
   tasks.add(task);
 }
 

@@ -24,7 +24,7 @@ interface TaskFacts {
   workspace: string;
   /** As the user gave it. */
   content: TaskContent;
-  /** Stands in the conversation from the start, without steps until the task ends. Its `prompt` is all that the model was asked. */
+  /** What it begins with. Its `prompt` is all that the model was asked. */
   record: AgentProcessEntry;
   /** The pictures that the model gets. */
   images: AgentRunRequest['images'];
@@ -39,13 +39,17 @@ interface TaskFacts {
 /** One task from its start until the main process has ended it. What the page keeps of a task stands here, not in the page. */
 export class Task {
   readonly stats: AgentTaskStats = createAgentStats();
-  readonly steps: AgentProcessStep[];
+  steps: AgentProcessStep[];
+  /** Stands in the conversation from the start, without steps until there is a reply or the task ends. */
+  record: AgentProcessEntry;
   /** Nothing is tried again, and whoever has stopped it also ends it. */
   isStopped = false;
   /** The agent has come to its end; only its memory work goes on. */
   isComplete = false;
   /** Its reply stands in the conversation. */
   hasReply = false;
+  /** It has answered before, and goes on with what sub-agents find out. */
+  hasAnswered = false;
   /** Nobody waits for it any more. */
   isDone = false;
   /** Why it failed. */
@@ -54,6 +58,7 @@ export class Task {
   usage?: TokenUsageEvent;
 
   constructor(readonly facts: TaskFacts) {
+    this.record = facts.record;
     this.steps = [...(facts.steps ?? [])];
   }
 

@@ -48,7 +48,7 @@ function show(task: Task, next: ProgressText, step = progress.get(task)?.step ??
 function stepAt(event: AgentProgressEvent, isOwn: boolean): string | undefined {
   if (!isOwn) return undefined;
   if (event.type === 'turn_start') return `第 ${event.turns}/${event.maxTurns} 步 · `;
-  return event.type === 'complete' || event.type === 'start' ? '' : undefined;
+  return ['answer', 'complete', 'start'].includes(event.type) ? '' : undefined;
 }
 
 function draw(): void {

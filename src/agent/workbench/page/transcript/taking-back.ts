@@ -1,6 +1,7 @@
 import { copyText } from '../../../../base/dom/page/clipboard';
 import { bridge } from '../../../../shell/bridge/page/bridge';
 import { initMessageMenu } from '../../../../shell/ui/page/conversation/message-menu';
+import { showConfirm } from '../../../../shell/ui/page/dialogs';
 import type { MenuRow } from '../../../../shell/ui/page/item-menu';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { cutBehind, tasksBehind } from '../../shared/taking-back';
@@ -10,8 +11,6 @@ import { forgetTasks } from '../tasks/offers';
 import { tasks } from '../tasks/running-tasks';
 import { workspace } from '../workspace/workspace';
 import { redraw, transcript } from './message-list';
-
-const NO_SNAPSHOT = '快照未找到';
 
 /** The user's own messages lead back to themselves, but for a click that chooses messages. */
 export function initTakingBack(): void {
@@ -55,39 +54,55 @@ async function rewindChat(index: number): Promise<void> {
 /** The files first: the way back to them is in what would be cut. */
 async function rewindAll(index: number): Promise<void> {
   const ids = tasksBehind(conversation.entries, index);
-  if (!ids?.length) {
-    showToast(ids ? '该消息没有文件快照，仅回退对话' : '更早的任务当时还在改文件，没法分开恢复，仅回退对话', 'info');
+  if (ids?.length === 0) {
+    showToast('该消息没有文件快照，仅回退对话', 'info');
     return rewindChat(index);
   }
-  const restored = await restoreFiles(ids);
+  const kept = ids && (await keptOf(ids));
+  const loss = lossOf(ids, kept);
+  if (loss && !(await showConfirm(loss, '有文件恢复不了'))) return;
+  const [first] = kept ?? [];
+  if (!first) return rewindChat(index);
+  const restored = await restoreFiles(first);
   if (!restored) return;
-  await cut(index, restored.isUndone);
-  if (restored.isUndone) await forgetTasks(ids, conversation.id);
+  await cut(index, !loss);
+  await forgetTasks(ids!, conversation.id);
   // The last: whoever reads it goes on with the next task.
-  showToast(restored.notice, restored.isUndone && !restored.isPartly ? 'success' : 'warning');
+  showToast(restored.notice, restored.isWhole ? 'success' : 'warning');
 }
 
-/** By the first task that has kept them. null: they can't be restored, and the user was told why. */
-async function restoreFiles(
-  ids: readonly string[],
-): Promise<{ isUndone: boolean; isPartly?: boolean; notice: string } | null> {
-  for (const id of ids) {
-    const answer = await bridge!.ipc.invoke('agent-rewind-files', id).catch((error) => {
-      console.warn('[Agent] 文件回退失败:', error);
-      return null;
-    });
-    if (answer?.success) {
-      const { length } = answer.filesChanged ?? [];
-      if (length > 0) workspace.onFilesChange.emit();
-      const { notUndone } = answer;
-      const notice = length > 0 ? `已恢复 ${length} 个文件` : notUndone ? '没有能恢复的文件' : '没有需要恢复的文件';
-      return { isUndone: true, isPartly: Boolean(notUndone), notice: [notice, notUndone].filter(Boolean).join('。') };
-    }
-    if (answer?.error === NO_SNAPSHOT) continue;
+/** Who can't tell lets the restoring find out. */
+const keptOf = (ids: string[]): Promise<string[]> =>
+  bridge!.ipc.invoke('agent-kept-files', ids).catch((error) => {
+    console.warn('[Agent] 查询文件快照失败:', error);
+    return ids;
+  });
+
+/** What the user has to know before anything is cut; "" when all of it comes back. `ids` null: their changes are mixed with others. */
+function lossOf(ids: readonly string[] | null, kept: readonly string[] | null): string {
+  if (!ids || !kept) return '更早的任务当时也在改文件，改动混在一起分不开，文件会保持现在的样子。只回退对话吗？';
+  const lost = ids.length - kept.length;
+  if (lost === 0) return '';
+  const why = '改动前的副本只保留 30 天，已经没有了';
+  if (kept.length === 0) return `这之后改过的文件恢复不了：${why}。只回退对话，文件保持现在的样子？`;
+  return `这之后较早的 ${lost} 个任务改过的文件恢复不了：${why}。能恢复的只有后面 ${kept.length} 个任务改过的。仍然回退吗？`;
+}
+
+/** To before this task. null: they can't be restored, and the user was told why. */
+async function restoreFiles(id: string): Promise<{ isWhole: boolean; notice: string } | null> {
+  const answer = await bridge!.ipc.invoke('agent-rewind-files', id).catch((error) => {
+    console.warn('[Agent] 文件回退失败:', error);
+    return null;
+  });
+  if (!answer?.success) {
     showToast(answer ? `文件恢复失败: ${answer.error || '未知错误'}` : '文件回退失败：主进程通信异常', 'error');
     return null;
   }
-  return { isUndone: false, notice: '文件恢复失败：该消息没有文件快照' };
+  const { length } = answer.filesChanged ?? [];
+  if (length > 0) workspace.onFilesChange.emit();
+  const { notUndone } = answer;
+  const notice = length > 0 ? `已恢复 ${length} 个文件` : notUndone ? '没有能恢复的文件' : '没有需要恢复的文件';
+  return { isWhole: !notUndone, notice: [notice, notUndone].filter(Boolean).join('。') };
 }
 
 async function copyMessage(index: number): Promise<void> {

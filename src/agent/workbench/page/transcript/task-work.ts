@@ -56,6 +56,7 @@ export class TaskWork {
         this.settle(agent);
         this.point(event.askOptions ? ASKS : WAITS, agent);
         break;
+      case 'answer':
       case 'complete':
         this.settle(agent);
         if (!agent) this.servers.clear();

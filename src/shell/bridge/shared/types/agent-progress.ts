@@ -70,6 +70,7 @@ export type AgentProgressEvent = { taskId?: string; agentId?: string } & (
   | { type: 'confirm_timeout'; confirmId: string; toolName: string } // after 10 minutes; questions never expire
   | { type: 'confirm_withdrawn'; confirmId: string } // whoever asked has ended: take the card away
   | { type: 'error'; message: string; stack?: string; turn?: number; lastTool?: string }
+  | { type: 'answer'; message: string; turns: number } // the task goes on: sub-agents are still at work
   | { type: 'complete'; message: string; turns: number; elapsedMs?: number; filesChanged?: FileChangeSummary }
   // Exactly one for each run.
   | {

@@ -1,5 +1,6 @@
 import { errorMessage } from '../../../../../base/data/shared/objects';
 import { cutText } from '../../../../../base/data/shared/text';
+import { modelCalled } from '../../../../../chat/models/main/model-called';
 import { isLocalBaseUrl } from '../../../../../chat/models/shared/address';
 import { ModelClient } from '../../../../../chat/models/shared/model-client';
 import { ModelError, ModelSilence } from '../../../../../chat/models/shared/model-error';
@@ -101,11 +102,12 @@ export class PlanMode {
     const { baseUrl, apiKey, model } = apiConfig;
     const client = new ModelClient({
       fetch,
-      book: ({ model }, usage) => {
+      book: (endpoint, usage) => {
+        modelCalled.emit(endpoint, usage);
         if (!usage) return;
         const { prompt, completion, total } = usage;
         const local = isLocalBaseUrl(baseUrl);
-        onProgress({ type: 'token_usage', utility: true, model, local, prompt, completion, total });
+        onProgress({ type: 'token_usage', utility: true, model: endpoint.model, local, prompt, completion, total });
       },
     });
     const messages = [

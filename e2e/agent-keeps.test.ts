@@ -1,0 +1,124 @@
+import { existsSync, mkdtempSync, readdirSync, readFileSync, realpathSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { type App, type AppOptions, startApp } from './harness/app';
+import { CONVERSATION, DATA } from './harness/recorded-agent';
+import { held, type ModelServer, startModelServer } from './servers/chat-model';
+
+let workDir: string;
+let server: ModelServer;
+let app: App;
+
+beforeEach(async () => {
+  workDir = realpathSync(mkdtempSync(join(tmpdir(), 'lorwen-keeps-')));
+  server = await startModelServer();
+});
+afterEach(async () => {
+  await app.remove();
+  await server.close();
+  await rm(workDir, { recursive: true });
+});
+
+/** The real agent on its page, with a scripted model behind it. */
+async function open(options: AppOptions = {}): Promise<void> {
+  const aiConfig = { baseUrl: server.url, apiKey: 'key', model: 'test-model' };
+  const data = { ...DATA, agentCurrentWorkspace: workDir, agentConfig: { autonomyLevel: 'auto' }, aiConfig };
+  app = await startApp({ ...(!options.userData && { data: data as AppOptions['data'] }), ...options });
+  await app.page.evaluate(() => window.Router!.navigateTo('agent'));
+  await app.page.locator('#agent-input').waitFor();
+}
+
+async function send(text: string): Promise<void> {
+  await app.page.locator('#agent-input').fill(text);
+  await app.page.locator('#agent-input').press('Enter');
+}
+
+const messages = () => app.page.locator('#agent-messages .ai-message').allTextContents();
+const says = (text: string) => expect.poll(messages).toContainEqual(expect.stringContaining(text));
+const button = () => app.page.locator('#agent-send-btn').textContent();
+
+test('an answer is there while a sub-agent goes on, and stays whatever follows', async () => {
+  const [first, second] = [held({ text: ['找到三处'] }), held({ text: ['没有了'] })];
+  const research = [first.answer, second.answer];
+  server.answer(({ body }) => {
+    const sent = JSON.stringify(body.messages);
+    if (sent.includes('只负责一个子任务')) return research.shift()!;
+    if (sent.includes('找到三处')) return { text: ['后来查到：一共三处'] };
+    if (body.messages.at(-1)!.role === 'tool') return { text: ['先说结论：能修'] };
+    return { calls: [{ name: 'run_subagent', args: { mode: 'single', prompt: '数一数', wait: false } }] };
+  });
+  await open();
+  await send('能修吗');
+  await says('先说结论');
+  expect(await button()).toBe('停止');
+  first.give();
+  await says('一共三处');
+  await says('先说结论');
+  await expect.poll(button).toBe('发送');
+
+  await send('/clear ');
+  await expect.poll(messages).toEqual([]);
+  await send('还有吗');
+  await says('先说结论');
+  await app.page.locator('#agent-input').press('Escape');
+  await says('后台的子任务已经停下');
+  expect(await app.page.inputValue('#agent-input')).toBe('');
+  await app.page.reload();
+  await says('先说结论');
+  second.give();
+});
+
+const PLANS = '我下个月要搬去杭州，新家离公司很近，想在阳台上种满绣球花，还打算每天早上沿着运河跑半小时再去上班。';
+
+test('what was said right before quitting is in the diary of its day after the next start', async () => {
+  server.answer({ text: ['记下了，祝你搬家顺利'] });
+  server.remember({ silent: true });
+  await open();
+  await send(PLANS);
+  await says('搬家顺利');
+  const { userData } = app;
+  await app.quit();
+  server.remember({ text: ['- 用户要搬去杭州'] });
+  await open({ userData });
+  const diary = (): string => {
+    const folder = join(userData, 'memory/daily');
+    const days = existsSync(folder) ? readdirSync(folder).filter((name) => name.endsWith('.md')) : [];
+    return days.map((name) => readFileSync(join(folder, name), 'utf8')).join('');
+  };
+  await expect.poll(diary, { timeout: 15_000 }).toContain('搬去杭州');
+  await expect.poll(() => readdirSync(join(userData, 'memory/untold'))).toEqual([]);
+});
+
+test('files are taken back right after the reply; what can’t come back is said before anything is cut', async () => {
+  server.answer(({ body }) => {
+    const { role, content } = body.messages.at(-1)!;
+    if (role === 'tool') return { text: ['写好了'] };
+    return { calls: [{ name: 'file_write', args: { file_path: `${content}.txt`, content: '新的' } }] };
+  });
+  server.remember({ silent: true });
+  await open();
+  await send('一');
+  await says('写好了');
+  const takeBack = async (): Promise<void> => {
+    await app.page.locator('#agent-messages .user').first().click({ button: 'right' });
+    await app.page.getByRole('menuitem', { name: '对话和代码回退到此处' }).click();
+  };
+  await takeBack();
+  await app.page.locator('.toast', { hasText: '已恢复 1 个文件' }).waitFor();
+  expect(readdirSync(workDir)).not.toContain('一.txt');
+
+  await send('二');
+  await says('写好了');
+  // A month later.
+  const { userData } = app;
+  await app.quit();
+  const now = new Date(Date.now() + 31 * 86_400_000);
+  await open({ userData, now });
+  await takeBack();
+  await app.page.locator('#confirm-message', { hasText: '改过的文件恢复不了' }).waitFor();
+  const before = app.stored(CONVERSATION);
+  await app.page.click('#confirm-cancel');
+  expect(app.stored(CONVERSATION)).toEqual(before);
+});

@@ -1,0 +1,67 @@
+import { existsSync, mkdirSync, readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { addDays, localDateStr, parseDay } from '../../../../base/data/shared/dates';
+import { msId } from '../../../../base/data/shared/ids';
+import { parseJson, recordOf } from '../../../../base/data/shared/objects';
+import { removeFileSync, replaceFileSync } from '../../../../base/files/main/atomic';
+import { safeRead } from '../../../../base/files/main/text-file';
+import { type SummaryResult, summarizeToDaily } from './daily-summary';
+import type { MemoryCall } from './files';
+import { DAILY_RETENTION_DAYS } from './fold';
+
+/** What was said on a day, and no summary holds yet. */
+interface Fragment {
+  transcript: string;
+  dateStr: string;
+}
+
+const folderOf = (memoryDir: string): string => join(memoryDir, 'untold');
+
+/** Those that somebody works into a summary now. */
+const underWay = new Set<string>();
+
+/** A free place for a fragment; their names stand in the order of time. */
+export function fragmentPath(memoryDir: string, now: Date): string {
+  const pathOf = (name: string): string => join(folderOf(memoryDir), `${name}.json`);
+  return pathOf(msId('', now.getTime(), (name) => existsSync(pathOf(name))));
+}
+
+/** It stays until a summary holds it, also when the application ends. */
+export function keepFragment(path: string, fragment: Fragment): void {
+  mkdirSync(join(path, '..'), { recursive: true });
+  replaceFileSync(path, JSON.stringify(fragment));
+}
+
+export function keptFragments(memoryDir: string): string[] {
+  const folder = folderOf(memoryDir);
+  try {
+    const names = readdirSync(folder).filter((name) => name.endsWith('.json'));
+    return names.sort().map((name) => join(folder, name));
+  } catch {
+    return []; // Nothing was ever kept.
+  }
+}
+
+/** Works all that is kept into the summaries of its days, the oldest first. `onResult` hears of each. */
+export async function summarizeKept(
+  call: MemoryCall & { now: Date },
+  onResult: (result: SummaryResult) => void = () => {},
+): Promise<void> {
+  const oldest = localDateStr(addDays(call.now, -DAILY_RETENTION_DAYS));
+  for (const path of keptFragments(call.memoryDir)) {
+    if (call.signal?.aborted) return;
+    if (underWay.has(path)) continue;
+    underWay.add(path);
+    try {
+      const { transcript = '', dateStr = '' } = recordOf(parseJson(safeRead(path))) as Partial<Fragment>;
+      const isUsable = parseDay(dateStr) !== null && dateStr >= oldest;
+      const result = isUsable ? await summarizeToDaily({ ...call, transcript, dateStr }) : { ok: false, skipped: true };
+      if (result.ok || result.skipped) removeFileSync(path);
+      onResult(result);
+      // Nobody is there who would answer for the others.
+      if (result.status === null) return;
+    } finally {
+      underWay.delete(path);
+    }
+  }
+}

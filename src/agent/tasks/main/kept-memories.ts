@@ -1,0 +1,17 @@
+import { inPresentEpoch } from '../../../base/files/main/epoch';
+import { proxiedFetch } from '../../../shell/settings/main/proxy';
+import type { MainContext } from '../../../shell/start/main/context';
+import { memoryDirOf } from '../../loop/main/memory-work';
+import { summarizeKept } from '../../memory/main/conveyor/fragments';
+import { backgroundModel } from '../../schedule/main/background-model';
+
+/** Tells the memory what it had not heard of when the application ended. */
+export async function tellKeptMemories(context: MainContext): Promise<void> {
+  const { store, life, now } = context;
+  const apiConfig = backgroundModel(store);
+  if (!apiConfig) return;
+  const ending = new AbortController();
+  life.onEnd.push(() => ending.abort());
+  const call = { memoryDir: memoryDirOf(context), apiConfig, fetch: proxiedFetch(context), signal: ending.signal };
+  await inPresentEpoch(() => summarizeKept({ ...call, now: now() }));
+}
