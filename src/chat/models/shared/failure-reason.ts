@@ -1,6 +1,6 @@
+import { inWords } from '../../../base/data/shared/in-words';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { holdsChinese } from '../../../base/data/shared/text';
-import { inWords } from '../../../base/net/shared/connection-words';
 import { adviceFor, classifyFailure, connectionAdvice } from './connection-test';
 import { isWebPage, ModelError, ModelSilence, SHORT_CONTEXT } from './model-error';
 import { saysTooLong } from './refusals';

@@ -1,5 +1,5 @@
+import { inWords } from '../../../base/data/shared/in-words';
 import { errorMessage } from '../../../base/data/shared/objects';
-import { inWords } from '../../../base/net/shared/connection-words';
 
 /** What a channel with `ok` answers after an error, and what a page takes for the answer when none came. */
 export const notOk = (error: unknown) => ({ ok: false as const, error: inWords(errorMessage(error)) });

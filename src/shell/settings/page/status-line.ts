@@ -1,5 +1,5 @@
+import { inWords } from '../../../base/data/shared/in-words';
 import { byId, onClick } from '../../../base/dom/page/elements';
-import { inWords } from '../../../base/net/shared/connection-words';
 import { whileBusy } from '../../ui/page/busy';
 
 type StatusState = 'loading' | 'success' | 'warning' | 'error' | '';

@@ -1,6 +1,6 @@
+import { inWords } from '../../../base/data/shared/in-words';
 import { byId } from '../../../base/dom/page/elements';
 import { endsTyping } from '../../../base/dom/page/keys';
-import { inWords } from '../../../base/net/shared/connection-words';
 import { publish } from '../../modules/page/modules';
 import { askBeforeLoss, type CloseReason, Dialog, dismiss, forget, holdsText, panelOf } from './dialog';
 import { Motion } from './motion/motion';

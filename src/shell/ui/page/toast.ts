@@ -1,4 +1,4 @@
-import { inWords } from '../../../base/net/shared/connection-words';
+import { inWords } from '../../../base/data/shared/in-words';
 import { publish } from '../../modules/page/modules';
 import type { ToastType } from './api';
 import { Motion } from './motion/motion';

@@ -1,6 +1,6 @@
 import { text } from 'node:stream/consumers';
+import { inWords } from '../../../base/data/shared/in-words';
 import { errorMessage } from '../../../base/data/shared/objects';
-import { inWords } from '../../../base/net/shared/connection-words';
 import {
   compareUpdateVersion,
   isUpdateVersion,

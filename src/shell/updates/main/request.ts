@@ -1,6 +1,6 @@
 import type { Agent, IncomingMessage } from 'node:http';
+import { inWords } from '../../../base/data/shared/in-words';
 import { errorMessage } from '../../../base/data/shared/objects';
-import { inWords } from '../../../base/net/shared/connection-words';
 import type { UpdateSettings } from './settings';
 
 const UPDATE_MAX_REDIRECTS = 5;

@@ -1,7 +1,8 @@
+import { readFileSync } from 'node:fs';
 import { createServer } from 'node:net';
 import { expect, test } from 'vitest';
-import { nodeFetch } from '../main/node-fetch';
-import { inWords } from './connection-words';
+import { inWords } from '../../data/shared/in-words';
+import { nodeFetch } from './node-fetch';
 
 const failure = (address: string, init?: RequestInit): Promise<string> =>
   nodeFetch(address, init).then(
@@ -32,5 +33,14 @@ test('what the system says of a failed connection reaches people in words', asyn
     '扫描失败：找不到 nowhere.invalid，请检查网络和地址',
     `扫描失败：本机的 ${port} 端口上没有程序在运行`,
   ]);
+  const refusal = (act: () => unknown): string => {
+    try {
+      act();
+    } catch (error) {
+      return inWords(`保存失败：${(error as Error).message}`);
+    }
+    return '';
+  };
+  expect(refusal(() => readFileSync('/没有/这个文件'))).toBe('保存失败：找不到这个文件或文件夹');
   expect(inWords('「fetch」这个词留着')).toBe('「fetch」这个词留着');
 });

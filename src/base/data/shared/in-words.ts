@@ -1,3 +1,18 @@
+/** What users can mend of a disk that refuses, by the system's name for it. */
+export const DISK_WORDS: Readonly<Record<string, string>> = {
+  ENOSPC: '磁盘空间不足',
+  EACCES: '没有写入权限',
+  // Windows says so, too, where another program has the file open.
+  EPERM: '没有写入权限，或者文件正被其他程序占用',
+  EROFS: '磁盘是只读的',
+  EBUSY: '文件正被其他程序占用',
+  EISDIR: '它的位置上有一个同名的文件夹',
+  ENOENT: '找不到这个文件或文件夹',
+};
+
+/** As in "ENOSPC: no space left on device, write". */
+const DISK = /\b(ENOSPC|EACCES|EPERM|EROFS|EBUSY|EISDIR|ENOENT): [^,\n]*, \w+(?: '[^']*')?(?: -> '[^']*')?/g;
+
 /** What systems and browsers say of a connection that failed, and the same for people. */
 const WORDS: readonly (readonly [said: RegExp, words: string])[] = [
   [/getaddrinfo (?:ENOTFOUND|EAI_AGAIN) (\S+)/g, '找不到 $1，请检查网络和地址'],
@@ -22,6 +37,9 @@ const WORDS: readonly (readonly [said: RegExp, words: string])[] = [
   [/net::ERR_\w+/g, '连不上网络'],
 ];
 
-/** A text for people, in which whatever the system has said of a connection is told in words. */
+/** A text for people, in which whatever the system has said of a failed connection or a disk is told in words. */
 export const inWords = (text: string): string =>
-  WORDS.reduce((told, [said, words]) => (told ? told.replace(said, words) : told), text);
+  WORDS.reduce((told, [said, words]) => told.replace(said, words), String(text ?? '')).replace(
+    DISK,
+    (_said, code: string) => DISK_WORDS[code]!,
+  );
