@@ -7,8 +7,10 @@ import { HttpsProxyAgent } from 'https-proxy-agent';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { listen } from '../../../../e2e/servers/listen';
 import { sha512, startUpdateServer, type UpdateServer } from '../../../../e2e/servers/updates';
+import { Listeners } from '../../../base/data/shared/listeners';
 import { Lifecycle, type MainContext } from '../../start/main/context';
 import type { UpdateManifest } from './manifest';
+import { registerUpdates } from './register';
 import type { UpdateLine } from './request';
 import { signLatestJson, signLatestMacJson } from './update-sign';
 import { type Machine, Updater } from './updater';
@@ -41,7 +43,15 @@ function installed(machine: Machine = { isMac: false, arch: 'x64' }, line: Parti
     log: { info: vi.fn(), warn: vi.fn(), error: vi.fn() },
   } as unknown as MainContext;
   const { life } = context;
-  return { updater: new Updater(context, { ...server.settings, ...line }, machine), events, opened, temp, quit, life };
+  return {
+    updater: new Updater(context, { ...server.settings, ...line }, machine),
+    events,
+    opened,
+    temp,
+    quit,
+    life,
+    context,
+  };
 }
 
 const first = (manifest: UpdateManifest): string => signLatestJson(server.privateKeys[0], manifest);
@@ -194,4 +204,24 @@ test('macOS: the image of this machine is opened; without one the user downloads
   expect(intel.events.at(-1)).toEqual(['update-dmg-opened', { version: '0.3.0' }]);
   expect(intel.opened.map((path) => basename(path))).toEqual(['Lorwen-0.3.0-x64.dmg']);
   expect(existsSync(intel.opened[0]!)).toBe(true);
+});
+
+test('who is offline hears of it only when they have asked', async () => {
+  const { context, events } = installed();
+  const listeners = new Map<string, () => unknown>();
+  const gone = { ...server.settings, server: 'https://localhost:1/', hosts: ['localhost:1'], firstCheckMs: 0 };
+  const loaded = new Listeners<[]>();
+  Object.assign(context.host.app, { updates: gone });
+  Object.assign(context.host, { session: { resolveProxy: async () => 'DIRECT' } });
+  Object.assign(context.bridge, { listen: (name: string, act: () => unknown) => listeners.set(name, act) });
+  Object.assign(context, { store: { read: () => null } });
+  context.life.mainWindow = { on: (_event: string, hear: () => void) => loaded.add(hear) } as never;
+  registerUpdates(context);
+  loaded.emit();
+  await expect.poll(() => vi.mocked(context.log.warn).mock.calls.length).toBe(1);
+  expect(events).toEqual([]);
+  await listeners.get('check-for-updates')!();
+  expect(events).toEqual([
+    ['update-error', { message: expect.stringContaining('网络错误: 本机的 1 端口上没有程序在运行') }],
+  ]);
 });
