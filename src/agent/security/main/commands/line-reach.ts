@@ -122,17 +122,23 @@ export class LineReach {
     const scripts = hasOwnScript(program) ? [...scriptsAmong(written), ...texts] : [];
     // A script without a name comes out of another program.
     this.hides ||= (isUnclear && PASSES_ON.has(name)) || (/^(?:source|\.)$/.test(name) && words.length === 0);
-    const looksAround = reach === 'around' || (isOpened && (isUnclear || !scripts.every(isPlainScript)));
+    const looksAround = reach === 'around' || (isOpened && isUnclear) || !scripts.every(isPlainScript);
     if (looksAround && !STARTERS.has(name)) this.hides ||= this.holdsHidden(folder);
     this.words(program, words, folder, reach);
     // Texts for a program may be in a language of its own.
     const languages = reach === 'names' ? [] : [...written.filter((text) => /\s/.test(text)), ...scripts];
-    for (const part of languages.flatMap((text) => text.split(/[\s'"`()[\]{},;:=+<>|&]+/)))
-      this.file(part, folder, ALL, reach, false);
+    for (const text of languages.flatMap((language) => language.split(/[\s'"`(){},;:=+<>|&]+/))) {
+      // A "*" alone means all columns, or a product.
+      const isPattern = /\w/.test(text) && /[*?[]/.test(text);
+      for (const name of isPattern ? (filesFitting({ text, live: text }, folder) ?? ['.']) : [text])
+        this.file(name, folder, ALL, reach, false);
+    }
   }
 
   private words({ name }: StartedProgram, words: readonly ShellWord[], folder: string, reach: Reach): void {
-    const operations = PASSES_ON.has(name) ? READS : MOVING.has(name) ? MOVES : ALL;
+    // What such programs change is known by itself.
+    const onlyReads = PASSES_ON.has(name) || (reach === 'names' && !/^(?:git|ch(?:mod|own|grp))$/.test(name));
+    const operations = onlyReads ? READS : MOVING.has(name) ? MOVES : ALL;
     let place = folder;
     for (const [at, word] of words.entries()) {
       this.named(word, place, operations, reach);

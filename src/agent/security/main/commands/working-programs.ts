@@ -22,7 +22,7 @@ const ONLY_NAMES = nameSet(
 /** They work with a project, or with no files at all: what they are pointed to in the workspace isn't shown as a whole. */
 const WORKS_ALONG = nameSet(
   [
-    'kill pkill killall pgrep ps top htop lsof netstat ss ifconfig ip ping ping6 traceroute nslookup dig host systemctl service',
+    'kill pkill killall pgrep top htop lsof netstat ss ifconfig ip ping ping6 traceroute nslookup dig host systemctl service',
     'journalctl launchctl open start explorer xdg-open code pbcopy ssh-agent man',
     'npm npx pnpm yarn bun deno corepack nvm tsc vite vitest jest mocha eslint prettier biome stylelint playwright next webpack',
     'rollup esbuild turbo nx pytest tox nox ruff black isort mypy flake8 pylint uv poetry pip pip3 pipenv conda mamba virtualenv',
@@ -36,7 +36,7 @@ const WORKS_ALONG = nameSet(
 );
 /** The same of programs of which it depends on the first word behind them. */
 const CALLS_ALONG =
-  /^(?:docker|podman) (?:build|compose (?!config)|ps|images|logs|start|stop|restart|pull|inspect|network|volume|info|version)\b/;
+  /^(?:docker|podman) (?:build|ps|images|logs|start|stop|restart|pull|inspect|network|volume|info|version)\b/;
 
 /** They show, copy or pack what they are given, and open nothing else. */
 export const PASSES_ON = nameSet(
@@ -78,7 +78,7 @@ export function reachOf(name: string, words: readonly string[], isOwn: boolean):
 /** Calls of git that show nothing of what stands in files. */
 const GIT_WORKS = new RegExp(
   `^(?:${[
-    'merge|pull|fetch|init|branch|switch|cherry-pick|revert|mv|rm|submodule|push|rebase|clean|am|apply|bisect|gc|lfs|tag|ls-remote|check-ignore',
+    'merge|pull|fetch|init|branch|switch|cherry-pick|revert|rm|submodule|push|rebase|clean|am|apply|bisect|gc|lfs|tag|ls-remote|check-ignore',
     '(?:add|commit|checkout|reset|restore|stash(?! (?:show|list)))(?!.* -(?:-patch|-verbose|[a-z]*[pv]))',
     'remote (?:add|remove|rm|rename|set-url|prune|update)|worktree (?:add|remove|move|lock|unlock|prune)',
     'config (?!.*-(?:-get|-list|l\\b|-show))(?:--\\w+ )*\\S+ \\S+',
@@ -87,8 +87,9 @@ const GIT_WORKS = new RegExp(
 
 /** `call`: from the first word that is no general option. */
 function reachOfGit(call: string): Reach {
-  if (GIT_WORKS.test(call)) return 'names';
-  return /^clone /.test(call) ? 'given' : 'around';
+  // A message may come out of a file.
+  if (/^(?:clone|mv) |^(?:commit|tag|merge) (?:.* )?(?:-\w*F|--file)/.test(call)) return 'given';
+  return GIT_WORKS.test(call) ? 'names' : 'around';
 }
 
 /** They start the program that stands behind them, or behind a word of their own. */
