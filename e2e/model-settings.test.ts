@@ -94,6 +94,7 @@ test('the cards keep what is stored, and change only what the user changes', asy
   await page.click('.model-preset >> text=编辑');
   await page.fill('#ai-preset-model', 'deepseek-reasoner');
   await page.click('#ai-preset-save');
+  await page.waitForSelector('text=/已保存修改/');
   await page.selectOption('#ai-preset-provider', 'ollama');
   await page.fill('#ai-preset-model', 'qwen3');
   await page.click('#ai-preset-save');
