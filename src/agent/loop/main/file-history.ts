@@ -92,7 +92,7 @@ export class FileHistory {
   /** What a program has changed, as far as nothing was kept. `words`: what was asked for by name goes with a rewind. */
   async note(messageId: string, changes: OtherChanges | null, words: readonly string[]): Promise<void> {
     const task = this.find(messageId);
-    if (!task) return;
+    if (!task || (changes && changes.lost.length + changes.added.length === 0)) return;
     const { trackedFileBackups: files, lost = [], left = [] } = task;
     const names = new Set(words.map((word) => basename(word)));
     const added = (changes?.added ?? []).filter((path) => !Object.hasOwn(files, path));

@@ -64,6 +64,13 @@ test('many files are searched side by side, and what was not searched is told', 
   expect(first.filenames).toEqual(whole.filenames.slice(0, 300));
 });
 
+test('of a line as long as its file the place is shown, and other files beside it', async () => {
+  const { data } = workspace({ 'a.min.js': `${'x;'.repeat(500_000)}alpha()${'y;'.repeat(500_000)}`, 'b.js': 'alpha' });
+  const { content } = await data<{ content: string }>(tool, { pattern: 'alpha', output_mode: 'content' });
+  expect(content).toMatch(/^a\.min\.js:1:….*alpha\(\).*共 2000007 字）\nb\.js:1:alpha$/);
+  expect(content.length).toBeLessThan(3000);
+});
+
 test('a long line is searched in no time, and one that never ends is named beside what was found elsewhere', async () => {
   const { add, call, data } = workspace({ 'a.txt': 'x.js', 'z.txt': 'aab' });
   add('data.json', `{"a":"${'x'.repeat(900_000)}"}`);

@@ -7,6 +7,7 @@ import { fittingLines, inCourse, isSearchable, type SearchAnswer, type SearchCou
 import { denialCheck, type Found, isPassedFolder, type SearchRoot, walk } from './walk';
 
 const MAX_FILES = 5000;
+const MAX_LINE = 2000; // characters
 const MAX_NAMED_BYTES = 200 * 1024 * 1024;
 /** Of all lines that are found: far more than a model reads. */
 export const MAX_FOUND_CHARS = 2_000_000;
@@ -131,7 +132,7 @@ export function grep({
     const blocks: string[] = [];
     for (const match of content ? matches : []) {
       if (results + blocks.length >= limit || chars > MAX_FOUND_CHARS) break;
-      blocks.push(`${shown}:${blockAround(lines, match, content!)}`);
+      blocks.push(`${shown}:${blockAround(lines, match, content!, expression)}`);
       chars += blocks.at(-1)!.length;
     }
     hits.push({ path: shown, count: matches.length, blocks });
@@ -140,14 +141,23 @@ export function grep({
   return { found: hits, tooLarge, withheld };
 }
 
+/** A line may be as long as its file: then what was found is shown with what stands around it. */
+function shownLine(line: string, expression: RegExp): string {
+  if (line.length <= MAX_LINE) return line;
+  const start = Math.max(0, (expression.exec(line)?.index ?? 0) - MAX_LINE / 4);
+  return `${start > 0 ? '…' : ''}${line.slice(start, start + MAX_LINE)}…（这一行共 ${line.length} 字）`;
+}
+
 function blockAround(
   lines: readonly string[],
   match: number,
   { before, after, numbers }: NonNullable<GrepSearch['content']>,
+  expression: RegExp,
 ): string {
   const first = Math.max(0, match - before);
   return lines
     .slice(first, match + after + 1)
+    .map((line) => shownLine(line, expression))
     .map((line, i) => (numbers ? `${first + i + 1}${first + i === match ? ':' : '-'}${line}` : line))
     .join('\n');
 }

@@ -45,9 +45,9 @@ export const ClaudeCodeTool = toolClass((options: ClaudeCodeOptions = {}) => ({
     },
     required: ['prompt'],
   },
-  check: ({ work_dir }, context) => work_dir && guardedPath(context, work_dir, 'write'),
+  check: ({ work_dir }, context) => guardedPath(context, work_dir || '.', 'write'),
   async implementation({ prompt, work_dir, system_prompt }, context) {
-    const cwd = work_dir ? guardedPath(context, work_dir, 'write') : context.workDir;
+    const cwd = guardedPath(context, work_dir || '.', 'write');
     const cli = options.cliPath ? { path: options.cliPath, args: [] } : await findClaudeCli();
     context.abortSignal.throwIfAborted();
     const systemPrompt = [system_prompt, dataNote(context.appDataDir)].filter(Boolean).join('\n\n');
