@@ -1,14 +1,17 @@
 import { isRecord, type JsonRecord } from '../../../base/data/shared/objects';
+import { cutText } from '../../../base/data/shared/text';
 import { hideLogins, isSecret } from './logins';
 
 interface Limits {
   depth: number;
   items: number;
   keys: number;
+  /** Of a text. Far more than a line of the log keeps: what is cut off here is no half of a login there. */
+  chars: number;
 }
 
-const LOG_LIMITS: Limits = { depth: 8, items: 30, keys: 81 };
-const NO_LIMITS: Limits = { depth: Infinity, items: Infinity, keys: Infinity };
+const LOG_LIMITS: Limits = { depth: 8, items: 30, keys: 81, chars: 20_000 };
+const NO_LIMITS: Limits = { depth: Infinity, items: Infinity, keys: Infinity, chars: Infinity };
 
 /** In a program's arguments the secret stands behind its name: `["--token", "x"]`; in a list of headers beside it. */
 function isOptionValue(item: unknown, before: unknown, isPair: boolean): boolean {
@@ -35,7 +38,7 @@ export const maskSecrets = (value: unknown): unknown => masked(value, NO_LIMITS,
 
 function masked(value: unknown, limits: Limits, depth: number): unknown {
   if (depth > limits.depth) return '[max-depth]';
-  if (typeof value === 'string') return hideLogins(value);
+  if (typeof value === 'string') return hideLogins(cutText(value, limits.chars));
   if (Array.isArray(value))
     return value
       .slice(0, limits.items)
