@@ -47,9 +47,11 @@ export function changesDatabase(name: string, words: readonly string[]): boolean
   const text = call.join(' ');
   // This one only writes the next migration.
   if (ONLY_TALKS.has(call[0]!) || /^flask db migrate/.test(text)) return false;
-  if (CHANGES_TABLES.test(text)) return !/ (?:--?help|-h|--dry-run|--sql|status|list)(?: |$)/.test(text);
+  if (CHANGES_TABLES.test(text)) return !/ (?:--?help|-h|--dry-run|--sql)(?: |$)/.test(text);
   const at = call.slice(0, 4).findIndex((word) => MIGRATES.test(word) && !isOnlyNamed(word, name));
-  return at >= 0 && !LOOKS.test(call.slice(0, at + 3).join(' '));
+  // Behind the word of Django stands the name of an app.
+  const around = /^(?:manage\.py|django-admin)$/.test(call[0]!) ? [call[at]] : call.slice(Math.max(0, at - 1), at + 2);
+  return at >= 0 && !LOOKS.test(around.join(' '));
 }
 
 /** Whether a call puts something where others use it. */
@@ -60,6 +62,7 @@ const DEPLOYS = new RegExp(
     '(?:vc|now)$|surge|gh-pages|ansible-playbook|cap|kamal (?:deploy|setup|redeploy|rollback)|dokku',
     '(?:netlify|firebase|fly|flyctl|wrangler|serverless|sls|cdk|sam|railway|amplify|eb|az|gcloud|heroku|copilot|shopify|eas|expo|supabase) .*' +
       '(?:deploy|publish|push|up|submit|release|promote|rollback)',
+    'aws (?:.* )?(?:deploy|update-service|update-function-code|(?:create|update)-stack|create-deployment|create-invalidation)',
     'pulumi up|(?:terraform|tofu|terragrunt) (?:.* )?apply|helm (?:.* )?(?:install|upgrade|rollback)',
     'kubectl (?:.* )?(?:apply|replace|patch|scale|set|rollout (?:restart|undo))|argocd app sync|fastlane|skaffold run',
   ].join('|')})(?: |$|:)`,
@@ -70,9 +73,11 @@ const DEPLOY_WORD = /^(?!.*\b(?:test|spec)\b)(?:[\w-]+[:.])*(?:gh-)?deploy(?:[:.
 export function deploys(name: string, words: readonly string[]): boolean {
   const call = callOf(name, words);
   const text = call.join(' ');
-  if (ONLY_TALKS.has(call[0]!)) return /^docker stack deploy/.test(text);
+  if (ONLY_TALKS.has(call[0]!)) return /^(?:docker stack deploy|gh workflow run)/.test(text);
   const isTried =
-    / (?:--?help|-[hT]|--version|--dry-run|--check|--syntax-check|plan|status|list|logs|diff|dev)(?: |=|$)/.test(text);
+    /^\S+ (?:plan|status|list|logs|diff|dev)(?: |$)| (?:--?help|-[hT]|--version|--dry-run|--check|--syntax-check)(?: |=|$)/.test(
+      text,
+    );
   return (
     !isTried &&
     (DEPLOYS.test(text) || call.slice(0, 2).some((word) => DEPLOY_WORD.test(word) && !isOnlyNamed(word, name)))
