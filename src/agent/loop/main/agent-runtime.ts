@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { attempt } from '../../../base/data/shared/attempt';
 import type { Dispose } from '../../../base/data/shared/disposers';
+import { inWords } from '../../../base/data/shared/in-words';
 import { errorMessage, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
 import { isEpochOver } from '../../../base/files/main/epoch';
 import { resolveRealPath } from '../../../base/files/main/real-path';
@@ -119,7 +120,7 @@ export class AgentRuntime implements Runtime {
     try {
       return await this.succeed(await orAbort(this.work.answer(prompt, history, images), this.ending.signal));
     } catch (error) {
-      this.end(error instanceof RunEnd ? error : new RunEnd(errorMessage(error), 'failed'));
+      this.end(error instanceof RunEnd ? error : new RunEnd(inWords(errorMessage(error)), 'failed'));
       const { message, kind } = this.ending.signal.reason as RunEnd;
       const lastWords = this.parent && this.work.loop.lastText;
       const result = lastWords ? `${message}\n\n${lastWords}` : message;

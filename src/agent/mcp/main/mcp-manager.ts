@@ -1,4 +1,5 @@
 import { attempt } from '../../../base/data/shared/attempt';
+import { inWords } from '../../../base/data/shared/in-words';
 import { errorMessage } from '../../../base/data/shared/objects';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import type { Log } from '../../../shell/log/main/log';
@@ -176,7 +177,7 @@ export class McpManager implements OAuthOwner {
       done: Promise.resolve()
         .then(() => this.connect(name, attempt))
         .catch((error) => {
-          if (!this.isShuttingDown && !attempt.isCancelled) this.recordFailure(name, errorMessage(error));
+          if (!this.isShuttingDown && !attempt.isCancelled) this.recordFailure(name, inWords(errorMessage(error)));
           throw error;
         })
         .finally(() => this.connecting.delete(name)),

@@ -1,5 +1,6 @@
 import { html, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { inWords } from '../../../base/data/shared/in-words';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
@@ -64,7 +65,7 @@ async function load(filter: Filter, words: { waiting: string; failed: string; no
     else if (answer.facts.length === 0) content = words.nothing;
     else content = repeat(answer.facts as Fact[], ({ id }) => id, factCard);
   } catch (error) {
-    content = note(`${words.failed}：${errorMessage(error)}`);
+    content = note(`${words.failed}：${inWords(errorMessage(error))}`);
   }
   if (question === asked) show(content);
 }

@@ -1,3 +1,4 @@
+import { inWords } from '../../../base/data/shared/in-words';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { inPresentEpoch, isEpochOver } from '../../../base/files/main/epoch';
 import type { CronJobInput } from '../../../shell/bridge/shared/types';
@@ -179,7 +180,7 @@ export class Scheduler implements JobList {
       log.info(`[cron-manager] 派发任务 ${id}（${name}），执行器 ${executor}`);
       outcome = await this.options.execute(job);
     } catch (error) {
-      const message = errorMessage(error);
+      const message = inWords(errorMessage(error));
       log.error(`[cron-manager] 任务 ${id} 执行失败:`, message);
       outcome = { status: 'failed', result: message, detail: message };
     } finally {

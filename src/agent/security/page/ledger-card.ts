@@ -1,5 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { localStamp } from '../../../base/data/shared/dates';
+import { inWords } from '../../../base/data/shared/in-words';
 import { sizeText } from '../../../base/data/shared/numbers';
 import { errorMessage, recordOf } from '../../../base/data/shared/objects';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
@@ -46,7 +47,10 @@ export async function loadStats(): Promise<void> {
     setText('security-audit-stats', text);
   } catch (error) {
     const isStarting = error instanceof Refusal && error.message === 'security-center-not-ready';
-    setText('security-audit-stats', isStarting ? '账本初始化中，稍后刷新' : `统计加载失败：${errorMessage(error)}`);
+    setText(
+      'security-audit-stats',
+      isStarting ? '账本初始化中，稍后刷新' : `统计加载失败：${inWords(errorMessage(error))}`,
+    );
   }
 }
 
@@ -136,7 +140,7 @@ async function verify(): Promise<void> {
     const result = await request('security:verify-audit');
     showResult(result.ok, verdictText(result));
   } catch (error) {
-    showResult(false, `校验失败：${errorMessage(error)}`);
+    showResult(false, `校验失败：${inWords(errorMessage(error))}`);
   }
   changed.emit('ledger');
 }

@@ -1,6 +1,7 @@
 import { html, nothing, render } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { inWords } from '../../../base/data/shared/in-words';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { byId } from '../../../base/dom/page/elements';
 import type { DescribedRule, RuleCategory, RuleDraft, SecurityRule } from '../../../shell/bridge/shared/types';
@@ -77,7 +78,7 @@ export async function loadRules({ kept = false } = {}): Promise<void> {
     }
     draw();
   } catch (error) {
-    render(html`<p class="hint">规则加载失败：${errorMessage(error)}</p>`, place());
+    render(html`<p class="hint">规则加载失败：${inWords(errorMessage(error))}</p>`, place());
   }
 }
 

@@ -1,4 +1,5 @@
 import { html, nothing, render } from 'lit-html';
+import { inWords } from '../../../base/data/shared/in-words';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { byId } from '../../../base/dom/page/elements';
 import type { BuiltinToolInfo, ToolControl } from '../../../shell/bridge/shared/types';
@@ -19,7 +20,7 @@ export async function loadTools(): Promise<void> {
   control = stored.status === 'fulfilled' ? stored.value : null;
   saveButton().disabled = control === null || tools.status === 'rejected';
   if (tools.status === 'rejected') {
-    render(html`<p class="hint">工具清单加载失败：${errorMessage(tools.reason)}</p>`, place());
+    render(html`<p class="hint">工具清单加载失败：${inWords(errorMessage(tools.reason))}</p>`, place());
     return;
   }
   render(

@@ -1,4 +1,5 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { inWords } from '../../../base/data/shared/in-words';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { isComposing } from '../../../base/dom/page/keys';
 import { bridge } from '../../../shell/bridge/page/bridge';
@@ -82,7 +83,7 @@ async function install(request: SkillInstallRequest): Promise<void> {
   change({ isBusy: true, steps: review ? STEPS.length : 1, error: '' });
   const answer = await bridge!.ipc
     .invoke('agent-install-skill', request)
-    .catch((error) => ({ success: false as const, error: `安装出错：${errorMessage(error)}` }));
+    .catch((error) => ({ success: false as const, error: `安装出错：${inWords(errorMessage(error))}` }));
   if (answer.success) void reloadSkills();
   if (asked === round) show(answer);
 }

@@ -33,6 +33,8 @@ const WORDS: readonly (readonly [said: RegExp, words: string])[] = [
     /Failed to fetch|fetch failed|NetworkError when attempting to fetch resource\.?|Network request failed/g,
     '连不上网络',
   ],
+  [/spawn (\S+) ENOENT/g, '这台电脑上找不到程序 $1'],
+  [/spawn (\S+) EACCES/g, '没有权限运行 $1'],
   [/net::ERR_INTERNET_DISCONNECTED/g, '电脑没有联网'],
   [/net::ERR_\w+/g, '连不上网络'],
 ];

@@ -1,3 +1,4 @@
+import { inWords } from '../../../base/data/shared/in-words';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { bringAll } from '../../modules/page/later';
 import { runStep } from '../../modules/page/steps';
@@ -41,7 +42,7 @@ export async function boot(features: readonly PageFeature[]): Promise<void> {
     // On an empty cache, whatever is saved would replace the user's files.
     detachStore();
     return showSplashError(
-      `你的数据都在，只是现在读不出来。\n请关闭可能占用数据文件的程序，然后再试一次。\n（${errorMessage(error)}）`,
+      `你的数据都在，只是现在读不出来。\n请关闭可能占用数据文件的程序，然后再试一次。\n（${inWords(errorMessage(error))}）`,
     );
   }
   document.body.classList.remove('is-reading');

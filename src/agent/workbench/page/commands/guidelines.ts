@@ -1,3 +1,4 @@
+import { inWords } from '../../../../base/data/shared/in-words';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { el } from '../../../../base/dom/page/elements';
 import { bridge } from '../../../../shell/bridge/page/bridge';
@@ -20,7 +21,7 @@ export async function showGuidelines(): Promise<void> {
     transcript.append([panel(await read(folder), own, `${folder}/${FILE}`)]);
   } catch (error) {
     console.error('[Agent] /memory 引导失败:', error);
-    conversation.say('system', `读取 ${FILE} 失败：${errorMessage(error)}`);
+    conversation.say('system', `读取 ${FILE} 失败：${inWords(errorMessage(error))}`);
   }
 }
 
