@@ -189,7 +189,8 @@ export class Gate {
     // What only reads carries nothing away.
     if (sent.length === 0 || verdict.action === 'refuse' || reading) return judged;
     const values = sent.map((value) => `「${cutText(value, MAX_SHOWN_SECRET, '……')}」`).join('、');
-    const what = `会把${values}原样交给${await this.receiverOf(name, args)}`;
+    const receiver = await this.receiverOf(name, args);
+    const what = `会把${values}原样交给${/^\w/.test(receiver) ? ' ' : ''}${receiver}`;
     const reason = verdict.action === 'ask' ? `${what}。${verdict.reason}` : what;
     return { verdict: { ...verdict, action: 'ask', reason }, isGranted: () => false, carriesSecrets: true };
   }
@@ -199,8 +200,9 @@ export class Gate {
     const { toolContext } = this.options;
     const tool = toolContext.toolRegistry.get(name);
     const address = trimmed(args.url) || (await tool?.receiver?.(toolContext)) || '';
-    if (URL.canParse(address)) return ` ${new URL(address).host}`;
-    return ` ${tool?.mcpServerName ? `MCP 服务 ${tool.mcpServerName}` : (getToolMeta(name)?.label ?? name)}`;
+    if (URL.canParse(address)) return new URL(address).host;
+    if (tool?.mcpServerName) return `MCP 服务 ${tool.mcpServerName}`;
+    return getToolMeta(name)?.label ?? (tool?.receiver ? '浏览器里的网页' : name);
   }
 
   /** `reading`: what runs in the place of a command that runs unasked and only reads. */

@@ -87,7 +87,7 @@ function badgeOf(category: string, isHigh: boolean): string {
   if (RUNS.test(category)) return '执行';
   if (DELETES.test(category)) return '删除';
   if (isHigh) return '高风险';
-  return { external: '委派', automation: '定时', read: '读取' }[category] ?? '写入';
+  return { external: '委派', automation: '定时', read: '读取', network: '联网', browser: '联网' }[category] ?? '写入';
 }
 
 type Content = Pick<Confirmation, 'title' | 'path' | 'description' | 'previewTitle' | 'preview'>;
