@@ -7,7 +7,6 @@ import { workspace } from '../../../../../e2e/harness/tool-run';
 import { resultText } from '../../../loop/main/result-text';
 import { withUsualSigns } from '../shared/look-alikes';
 import { FileReadTool } from './file-read-tool';
-import { wordText } from './word-text';
 
 const { call, data, add, path } = workspace();
 const read = (file_path: string, part = 1) =>
@@ -92,10 +91,12 @@ test('cells read as the workbook shows them', async () => {
   expect(lines.map((line) => line.slice(2, -2).trim())).toEqual(cells.map(([, , shown]) => shown));
 });
 
-test('tables of a document keep their columns', () => {
-  const row = (...cells: string[]) => `<tr>${cells.map((cell) => `<td><p>${cell}</p></td>`).join('')}</tr>`;
-  const html = `<p>报价</p><table>${row('品名', '价格')}${row('茶</p><p>绿茶', '')}</table><ul><li>完</li></ul>`;
-  expect(wordText(html)).toBe('报价\n\n| 品名 | 价格 |\n| 茶 绿茶 |  |\n\n完');
+test('tables of a document keep their columns', async () => {
+  const paragraph = (text: string) => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`;
+  const row = (...cells: string[]) => `<w:tr>${cells.map((cell) => `<w:tc>${cell}</w:tc>`).join('')}</w:tr>`;
+  const rows = [row(...['品名', '价格'].map(paragraph)), row(paragraph('茶') + paragraph('绿茶'), paragraph(''))];
+  await addWordDocument('table.docx', [`报价</w:t></w:r></w:p><w:tbl>${rows.join('')}</w:tbl><w:p><w:r><w:t>完`]);
+  expect((await read('table.docx')).content).toBe('报价\n\n| 品名 | 价格 |\n| 茶 绿茶 |  |\n\n完');
 });
 
 test('signs that only look like characters are those characters; others stay', () => {
