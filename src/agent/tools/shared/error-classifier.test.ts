@@ -3,6 +3,8 @@ import { classify, severityLabel } from './error-classifier';
 
 test.each([
   ["ENOENT: no such file or directory, open 'C:\\proj\\a.txt'", 'FILE_NOT_FOUND', '文件/目录不存在: C:\\proj\\a.txt'],
+  ['File not found: 报告/一月.md', 'FILE_NOT_FOUND', '文件/目录不存在: 报告/一月.md'],
+  ['目标目录不存在: 归档（设置 create_dirs: true 可自动创建）', 'FILE_NOT_FOUND', '文件/目录不存在: 归档'],
   ['文件不存在', 'FILE_NOT_FOUND', '文件/目录不存在: 未知路径'],
   ['权限不足', 'PERMISSION_DENIED', '权限不足，无法执行操作'],
   ['SyntaxError: Unexpected token } at line 12', 'SYNTAX_ERROR', '语法错误（第 12 行）'],

@@ -22,6 +22,8 @@ const PATH_PATTERNS = [
   new RegExp(`(?:no such file|file not found|enoent).*?${QUOTED}`, 'i'),
   new RegExp(`\\b(?:path|file|directory)\\s+${QUOTED}`, 'i'),
   /['"]([^'"]+\.[a-z]+)['"]/i,
+  // As the agent's own tools say it.
+  /(?:not found|不存在)[:：]\s*([^（\n]+)/i,
 ];
 const MODULE_PATTERNS = [new RegExp(`cannot find module ${QUOTED}`, 'i'), new RegExp(`no module named ${QUOTED}`, 'i')];
 

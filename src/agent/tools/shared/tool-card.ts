@@ -144,11 +144,12 @@ const CARDS: Record<string, ToolCard> = {
   },
   read_app_data: { state: state(({ key }) => `读取数据：${text(key)}`, amountOfData) },
   json_query: {
-    state: state(
-      ({ source }) => `查询数据：${text(source)}`,
-      ({ groups, results, aggregations }) =>
-        listed(groups, '个分组') ?? listed(results, '条结果') ?? (aggregations ? '聚合完成' : undefined),
-    ),
+    state(args, data) {
+      if (data === undefined) return `查询数据：${text(args.source)}`;
+      const { total_groups, result } = recordOf(data);
+      if (total_groups !== undefined) return `${total_groups} 个分组`;
+      return listed(data, '条结果') ?? (result ? '聚合完成' : '完成');
+    },
   },
   web_search: {
     main: ({ query }) => text(query),
@@ -182,7 +183,7 @@ const CARDS: Record<string, ToolCard> = {
     },
     state: state(
       (args) => `写入：${fileOf(args)}`,
-      ({ bytes }) => (typeof bytes === 'number' && bytes ? sizeText(bytes, true) : '已写入'),
+      ({ size, bytes = size }) => (typeof bytes === 'number' && bytes ? sizeText(bytes, true) : '已写入'),
     ),
   },
   file_read: {
