@@ -122,3 +122,77 @@ test('files are taken back right after the reply; what can’t come back is said
   await app.page.click('#confirm-cancel');
   expect(app.stored(CONVERSATION)).toEqual(before);
 });
+
+/** One red pixel; the page makes a JPEG of it. */
+const PIXEL = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8DwHwAFBQIAX8jx0gAAAABJRU5ErkJggg==';
+
+const paste = () =>
+  app.page.evaluate((data) => {
+    const bytes = Uint8Array.from(atob(data), (sign) => sign.charCodeAt(0));
+    const clipboardData = new DataTransfer();
+    clipboardData.items.add(new File([bytes], 'a.png', { type: 'image/png' }));
+    const box = document.getElementById('agent-input')!;
+    box.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  }, PIXEL);
+const waiting = () => app.page.locator('#agent-image-queue img').count();
+const pictureCounts = () =>
+  server.requests.map(({ body }) => JSON.stringify(body.messages).match(/"image_url":/g)?.length ?? 0);
+
+test('a picture belongs to what is said later, after a stop and after a restart; a model that can’t see does without', async () => {
+  const stopped = held({ text: ['迟了'] });
+  server.answer(stopped.answer, { text: ['一只猫'] }, { text: ['红色'] });
+  await open();
+  await app.page.evaluate(() => window.Store!.save('visionConfig', { enabled: false } as never));
+  await paste();
+  await expect.poll(waiting).toBe(1);
+  await send('这是什么');
+  await expect.poll(() => server.requests.length).toBe(1);
+  await app.page.locator('#agent-input').press('Escape');
+  await expect.poll(waiting).toBe(1);
+  await send('图里是什么动物');
+  await says('一只猫');
+  expect(await waiting()).toBe(0);
+  const { userData } = app;
+  await expect.poll(button).toBe('发送');
+  await app.quit();
+  await open({ userData });
+  expect(await app.page.locator('#agent-messages .agent-pictures img').count()).toBe(2);
+  await send('左下角是什么颜色');
+  await says('红色');
+  expect(pictureCounts().map((count) => count > 0)).toEqual([true, true, true]);
+
+  server.answer(({ body }) =>
+    JSON.stringify(body.messages).includes('"image_url":')
+      ? { status: 400, body: { error: { message: 'unknown variant image_url, expected text' } } }
+      : { text: ['我看不了图'] },
+  );
+  await send('右上角呢');
+  await says('我看不了图');
+  stopped.give();
+});
+
+test('a task that waited when the application ended begins at the next start, with its picture', async () => {
+  const running = held({ text: ['好了'] });
+  server.answer(running.answer);
+  await open();
+  await app.page.evaluate(() => window.Store!.save('visionConfig', { enabled: false } as never));
+  await send('第一件');
+  await expect.poll(() => server.requests.length).toBe(1);
+  for (const text of ['第二件', '第三件']) {
+    await paste();
+    await expect.poll(waiting).toBe(1);
+    await send(text);
+    await expect.poll(waiting).toBe(0);
+  }
+  await app.page.locator('#agent-task-queue-bar', { hasText: '第三件 · 图×1' }).waitFor();
+  const { userData } = app;
+  await app.quit();
+  server.requests.length = 0;
+  server.answer({ text: ['第三件好了'] });
+  await open({ userData });
+  await says('第三件好了');
+  expect(JSON.stringify(server.requests[0]!.body)).toContain('第三件');
+  expect(pictureCounts()[0]).toBe(1);
+  await expect.poll(() => app.page.locator('.agent-offer').textContent()).toContain('恢复任务');
+  running.give();
+});

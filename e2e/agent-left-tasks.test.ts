@@ -73,7 +73,7 @@ test('the memory work of a task is nothing to another conversation, also after a
   expect(app.stored(CONVERSATION)).toHaveLength(3);
 });
 
-test('a reload finds both tasks again, and what waited behind them in the conversation', async () => {
+test('a reload finds both tasks again, and what waited behind them goes out at their end', async () => {
   const { page, send, started, messages, button } = await openAgentPage();
   await send('第一件');
   await started(1);
@@ -91,13 +91,42 @@ test('a reload finds both tasks again, and what waited behind them in the conver
     agent.play(finish(`好了 ${index}`), id);
     agent.end({}, agent.requests[index]);
   }
-  await expect.poll(() => button.textContent()).toBe('发送');
   for (const reply of ['好了 0', '好了 1']) await expect.poll(messages).toContainEqual(expect.stringContaining(reply));
-  await send('接下来呢');
   await started(3);
-  expect(agent.requests[2]!.history!.map(({ content }) => content)).toContain(
-    '（这个任务没有做，用户再提起之前不用管它。）',
-  );
+  expect(agent.requests[2]!.prompt).toMatch(/引用的话[\s\S]*第三件/);
+  agent.end({ result: '也好了' });
+  await expect.poll(() => button.textContent()).toBe('发送');
+  await page.reload();
+  await expect.poll(messages).toContainEqual(expect.stringContaining('也好了'));
+  expect(agent.requests).toHaveLength(3);
+});
+
+test('“继续” means what stands right above it; an older task that was cut off goes on by its card alone', async () => {
+  const { page, send, started, button } = await openAgentPage();
+  await send('把旧文件都清理掉');
+  await started(1);
+  const [old] = ids();
+  agent.archives = [{ ...ARCHIVE, taskId: old!, prompt: '把旧文件都清理掉', sessionId: SESSION }];
+  await page.locator('#agent-input').press('Escape');
+  await expect.poll(() => page.inputValue('#agent-input')).toBe('把旧文件都清理掉');
+  await send('写两首诗');
+  await started(2);
+  agent.play(finish('写好了。要继续写下去吗？'));
+  agent.end();
+  await expect.poll(() => button.textContent()).toBe('发送');
+  await page.reload();
+  await page.locator('.agent-offer', { hasText: '把旧文件都清理掉' }).waitFor();
+  await send('继续');
+  await started(3);
+  expect(agent.requests[2]).toMatchObject({ prompt: '继续' });
+  expect(agent.requests[2]!.resume).toBeUndefined();
+  await page.locator('#agent-input').press('Escape');
+  // Now that one is the newest.
+  await expect.poll(() => page.inputValue('#agent-input')).toBe('继续');
+  await page.locator('#agent-input').fill('接着');
+  await page.locator('#agent-input').press('Enter');
+  await started(4);
+  expect(ids()[3]).toBe(ids()[2]);
 });
 
 test('in another folder the same prompt is another task', async () => {

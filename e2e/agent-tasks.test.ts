@@ -68,6 +68,8 @@ test('of two tasks one is stopped and the other works on; remarks and waiting ta
   await box.press('Enter');
   await expect.poll(() => box.inputValue()).toBe('第二件');
   expect(agent.cancelled).toEqual([ids()[1]]);
+  // What was quoted is there again, too.
+  await page.getByRole('button', { name: '移除这条引用' }).click();
   await box.fill('顺便看看第四件');
   await box.press('Enter');
   await expect.poll(() => page.locator('#agent-interrupt-bar').textContent()).toContain('顺便看看第四件');

@@ -2,7 +2,7 @@ import { cutText } from '../../../base/data/shared/text';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import type { ApiTool } from '../../tools/main/tool';
 import { type ChatMessage, COMPACTED, callsOf, remembered } from '../shared/messages';
-import { estimateTokensTextOnly } from '../shared/token-estimate';
+import { estimateTokensTextOnly, extractContentText } from '../shared/token-estimate';
 import {
   buildMicrocompactThreshold,
   microcompactMessages,
@@ -98,6 +98,18 @@ export class Conversation {
     this.window = Math.floor((sent + this.toolTokens) * 0.8);
     await this.fit(tools);
     return tokensOf(this.list) < sent;
+  }
+
+  /** Those of earlier tasks become a word. false: there are none. */
+  dropEarlierPictures(): boolean {
+    const list = this.list.map((message) =>
+      Array.isArray(message.content) && !message.isTask
+        ? { ...message, content: extractContentText(message.content) }
+        : message,
+    );
+    const hadPictures = list.some((message, place) => message !== this.list[place]);
+    this.list = list;
+    return hadPictures;
   }
 
   /** Puts a summary in the place of what is old. Without a beginning worth keeping, message 0 is built anew as well. */

@@ -6,7 +6,7 @@ export type History = NonNullable<AgentRunRequest['history']>;
 export type Images = NonNullable<AgentRunRequest['images']>;
 
 /** The earlier conversation. The page has put the task's own prompt into it, maybe before the replies to other tasks. */
-export function earlierMessages(history: History, prompt: string): ChatMessage[] {
+export function earlierMessages(history: History, prompt: string): History {
   const isOwn = ({ role, content }: History[number]): boolean => role === 'user' && content.trim() === prompt.trim();
   const newest = history.findLastIndex(({ role }) => role === 'user');
   // What the user typed may be only a part of what the task is told.
@@ -15,14 +15,21 @@ export function earlierMessages(history: History, prompt: string): ChatMessage[]
   const dropped = own >= 0 ? own : isPart ? newest : -1;
   return history
     .filter(({ content }, place) => place !== dropped && content.trim() !== '')
-    .map(({ role, content }) => ({ role, content }));
+    .map(({ role, content, images }) => ({ role, content, images }));
 }
 
-export function promptMessage(prompt: string, images: Images): ChatMessage {
-  if (images.length === 0) return { role: 'user', content: prompt, isTask: true };
+/** A text, and what was shown with it. */
+export function contentOf(text: string, images: Images = []): ChatMessage['content'] {
+  if (images.length === 0) return text;
   const pictures = images.map(({ dataUrl }) => ({ type: 'image_url', image_url: { url: dataUrl } }));
-  return { role: 'user', content: [{ type: 'text', text: prompt }, ...pictures], isTask: true };
+  return [{ type: 'text', text }, ...pictures];
 }
+
+export const promptMessage = (prompt: string, images: Images): ChatMessage => ({
+  role: 'user',
+  content: contentOf(prompt, images),
+  isTask: true,
+});
 
 const TOKENS = /\[\[SEC:[0-9a-f]+\]\]/gi;
 /** Tokens get other numbers after a restart. */

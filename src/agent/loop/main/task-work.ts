@@ -16,7 +16,7 @@ import type { ProgressEvents } from './events';
 import { MainModel } from './main-model';
 import { maskedResult } from './masked-result';
 import { MemoryWork, memoryDirOf } from './memory-work';
-import { answerIn, earlierMessages, type History, type Images, isNewPrompt, promptMessage } from './opening';
+import { answerIn, contentOf, earlierMessages, type History, type Images, isNewPrompt, promptMessage } from './opening';
 import { Prompt } from './prompt';
 import type { Secrets } from './secrets';
 import { summarize } from './summary';
@@ -159,9 +159,9 @@ export class TaskWork {
     const earlier = resume
       ? (resume.messages.slice(1) as ChatMessage[])
       : await Promise.all(
-          earlierMessages(history, asked).map(async (message) => ({
-            ...message,
-            content: await secrets.mask(message.content),
+          earlierMessages(history, asked).map(async ({ role, content, images }) => ({
+            role,
+            content: contentOf(await secrets.mask(content), images),
           })),
         );
     await this.conversation.begin(earlier);

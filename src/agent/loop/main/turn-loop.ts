@@ -93,7 +93,14 @@ export class TurnLoop {
         if (reply.thinking) send({ type: 'thinking', message: reveal(reply.thinking) });
         return reply;
       } catch (error) {
-        if (!(error instanceof ContextTooLong) || !(await conversation.fitRefused(tools))) throw error;
+        signal.throwIfAborted();
+        if (error instanceof RunEnd) throw error;
+        if (!(error instanceof ContextTooLong)) {
+          // Earlier pictures may have been for another model.
+          if (conversation.dropEarlierPictures()) continue;
+          throw error;
+        }
+        if (!(await conversation.fitRefused(tools))) throw error;
         if (error.notice) send({ type: 'notice', message: error.notice });
       }
     }

@@ -28,7 +28,7 @@ import { tasks } from './tasks/running-tasks';
 import { initStatusPanel } from './tasks/status-panel';
 import { nextAction, stopFocused, submit } from './tasks/submit';
 import { takeUpTasks } from './tasks/take-up';
-import { followEnds } from './tasks/waiting';
+import { followEnds, takeUpWaiting } from './tasks/waiting';
 import { followCodingCli } from './toolbar/coding-cli';
 import { showServiceStatus } from './toolbar/service-status';
 import { addToToolbarMenu, initToolbar } from './toolbar/toolbar';
@@ -85,6 +85,7 @@ async function goOnWhereLeft(): Promise<void> {
   archiveStaleSessions();
   followSkills();
   await takeUpTasks();
+  takeUpWaiting();
   await offerUnfinished();
 }
 

@@ -1,4 +1,4 @@
-import type { AgentRunRequest } from '../../../shell/bridge/shared/types';
+import type { AgentRunRequest, SentImage } from '../../../shell/bridge/shared/types';
 import type { AgentHistoryEntry, AgentHistoryMessage, AgentProcessEntry } from '../../../shell/store/shared/records';
 
 type Sent = NonNullable<AgentRunRequest['history']>[number];
@@ -7,6 +7,9 @@ type Sent = NonNullable<AgentRunRequest['history']>[number];
 const SHARE = 0.8;
 /** The newest go out whatever they cost. */
 const ALWAYS = 4;
+/** Of earlier messages. */
+const MAX_PICTURES = 4;
+const GONE = '（附带的图片现在看不到了，要用到时请用户再发一次。）';
 const UNFINISHED = '（这个任务中断了，没有做完。）';
 /** It never began, or was taken back: nobody waits for it any more. */
 const WITHDRAWN = '（这个任务没有做，用户再提起之前不用管它。）';
@@ -37,20 +40,40 @@ export function historyFor(
   own: AgentProcessEntry,
   busy: readonly AgentProcessEntry[],
   contextWindow: number,
+  picturesOf: (message: AgentHistoryMessage) => readonly SentImage[] = () => [],
 ): Sent[] {
   const told: Sent[] = [];
   let asked: Sent | undefined;
   for (const entry of entries)
     if (entry.type !== 'process') {
-      if (entry.role !== 'system') told.push(sentOf(entry));
+      if (entry.role !== 'system') told.push(sentOf(entry, picturesOf(entry)));
     } else if (isOf(own, entry)) asked = told.pop();
     else if (busy.some((task) => isOf(task, entry))) told.pop();
     else if (!hasReply(entries, entry) && !goesOn(entries, entry))
       told.push({ role: 'assistant', content: entry.messageId ? UNFINISHED : WITHDRAWN });
-  return newest(asked ? [...told, asked] : told, Math.floor(contextWindow * SHARE));
+  const earlier = withPictures(told);
+  // Its own pictures go out with the task.
+  const last = asked ? [{ role: asked.role, content: asked.content }] : [];
+  return newest([...earlier, ...last], Math.floor(contextWindow * SHARE));
 }
 
-const sentOf = ({ role, content }: AgentHistoryMessage): Sent => ({ role: role as Sent['role'], content });
+const sentOf = ({ role, content }: AgentHistoryMessage, images: readonly SentImage[]): Sent => ({
+  role: role as Sent['role'],
+  content,
+  ...(images.length > 0 && { images: [...images] }),
+});
+
+/** The newest ones stay, and a word says where others were. */
+function withPictures(messages: readonly Sent[]): Sent[] {
+  let left = MAX_PICTURES;
+  const sent = messages.toReversed().map((message): Sent => {
+    left -= message.images?.length ?? 0;
+    if (left >= 0) return message;
+    const { images, ...text } = message;
+    return images ? { ...text, content: [text.content, GONE].join('\n\n') } : text;
+  });
+  return sent.toReversed();
+}
 
 function newest(messages: readonly Sent[], budget: number): Sent[] {
   let left = budget;

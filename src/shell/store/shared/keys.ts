@@ -60,6 +60,7 @@ import type {
   ReflectionRecord,
   ReflectionSummary,
   SearchConfig,
+  SentPictures,
   SessionId,
   ShareConfig,
   StickyFolder,
@@ -522,6 +523,10 @@ const SESSION_KEYS = {
     parts: { by: ['timestamp'] },
   }), // oldest first, at most 300
   agentLastTaskState_: sessionKey<LastTaskState>({ form: {} }),
+  agentPictures_: sessionKey<SentPictures[]>({
+    form: [{ timestamp: 'number', pictures: [{ dataUrl: 'text' }] }],
+    parts: { by: ['timestamp'] },
+  }), // of the latest messages that had any, oldest first
 };
 export type SessionStoreKey = `${keyof typeof SESSION_KEYS}${string}`;
 
@@ -532,7 +537,9 @@ export type AnyStoreValue<K extends string> = K extends StoreKey
     ? AgentHistoryEntry[]
     : K extends `agentLastTaskState_${string}`
       ? LastTaskState
-      : unknown;
+      : K extends `agentPictures_${string}`
+        ? SentPictures[]
+        : unknown;
 
 /** Keys that pages read with `Store.read`, and all others, which they have from the start. */
 export type OnDemandKey =

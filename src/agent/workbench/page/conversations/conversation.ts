@@ -1,10 +1,21 @@
 import { Listeners } from '../../../../base/data/shared/listeners';
 import { Store } from '../../../../shell/store/page/store';
-import type { AgentHistoryEntry, AgentHistoryMessage, SessionId } from '../../../../shell/store/shared/records';
+import type {
+  AgentHistoryEntry,
+  AgentHistoryMessage,
+  SentPictures,
+  SessionId,
+} from '../../../../shell/store/shared/records';
 
 const MAX_ENTRIES = 300;
+/** Messages whose pictures are kept, and how much all of them may take. */
+const MAX_WITH_PICTURES = 8;
+const MAX_PICTURES = 12_000_000; // characters
 
 const isMessage = (entry: AgentHistoryEntry): entry is AgentHistoryMessage => entry.type !== 'process';
+
+const lengthOf = (sent: readonly SentPictures[]): number =>
+  sent.flatMap(({ pictures }) => pictures).reduce((sum, { dataUrl }) => sum + dataUrl.length, 0);
 
 /** The conversation on the page: its messages, and the record of each task's work. */
 class Conversation {
@@ -14,6 +25,7 @@ class Conversation {
   readonly onOpen = new Listeners<[]>();
   private shown: SessionId = 'default';
   private list: readonly AgentHistoryEntry[] = [];
+  private sent: readonly SentPictures[] = [];
   /** Counts what was asked for: the last click counts, not the last answer. */
   private asked = 0;
   /** Settles once the conversation asked for last is there, or can't be read. */
@@ -52,6 +64,20 @@ class Conversation {
     return this.list.filter(isMessage);
   }
 
+  /** Those of a message; none where they are too long ago. */
+  picturesOf(timestamp: number): SentPictures['pictures'] {
+    return this.sent.find((sent) => sent.timestamp === timestamp)?.pictures ?? [];
+  }
+
+  /** They belong to what is said later, too, and outlast a restart. */
+  keepPictures(timestamp: number, pictures: SentPictures['pictures']): void {
+    if (pictures.length === 0) return;
+    const sent = [...this.sent, { timestamp, pictures }].slice(-MAX_WITH_PICTURES);
+    while (sent.length > 1 && lengthOf(sent) > MAX_PICTURES) sent.shift();
+    this.sent = sent;
+    void Store.save(`agentPictures_${this.shown}`, sent);
+  }
+
   /** For the next entry: each has its own, by which it is found. */
   nextTimestamp(): number {
     return Math.max(Date.now(), ...this.list.slice(-10).map(({ timestamp }) => timestamp + 1));
@@ -77,10 +103,14 @@ class Conversation {
 
   private async read(id: SessionId): Promise<boolean> {
     const round = ++this.asked;
-    const stored = await Store.read(`agentChatHistory_${id}`);
+    const [stored, sent] = await Promise.all([
+      Store.read(`agentChatHistory_${id}`),
+      Store.read(`agentPictures_${id}`).catch(() => null),
+    ]);
     if (round !== this.asked) return false;
     this.shown = id;
     this.list = stored ?? [];
+    this.sent = sent ?? [];
     if (id !== 'default') void Store.save('agentCurrentSession', id);
     this.onOpen.emit();
     return true;

@@ -101,6 +101,7 @@ export async function startNewSession(): Promise<void> {
 
 const historyOf = (id: SessionId) => `agentChatHistory_${id}` as const;
 const lastTaskOf = (id: SessionId) => `agentLastTaskState_${id}` as const;
+const picturesOf = (id: SessionId) => `agentPictures_${id}` as const;
 
 /** Whoever deletes what was said doesn't want to go on with it: nothing is left of its tasks. */
 async function forgetTasksOf(id: SessionId): Promise<boolean> {
@@ -117,7 +118,9 @@ async function forgetTasksOf(id: SessionId): Promise<boolean> {
 }
 
 const forgetWords = async (id: SessionId): Promise<boolean> =>
-  (await Promise.all([historyOf(id), lastTaskOf(id)].map((key) => Store.invalidate(key)))).every(Boolean);
+  (await Promise.all([historyOf(id), lastTaskOf(id), picturesOf(id)].map((key) => Store.invalidate(key)))).every(
+    Boolean,
+  );
 
 export async function clearSession(): Promise<void> {
   if (isBusy('清空会话')) return;

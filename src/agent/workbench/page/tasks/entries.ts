@@ -2,25 +2,27 @@
 import type { AgentHistoryMessage, AgentProcessEntry } from '../../../../shell/store/shared/records';
 import { shortSteps } from '../../shared/steps';
 import { conversation } from '../conversations/conversation';
-import type { Task } from './task';
+import type { Task, TaskContent } from './task';
 
 interface AskedMessage {
   content: string;
   displayContent: string;
-  pictures: readonly string[];
+  pictures: TaskContent['pictures'];
 }
 
 /** `messageId` is "" while the task waits. null: the disk didn't take it, and it stands nowhere. */
 export async function storeTask(
   { content, displayContent, pictures }: AskedMessage,
-  about: Pick<AgentProcessEntry, 'prompt' | 'messageId'>,
+  about: Pick<AgentProcessEntry, 'prompt' | 'messageId' | 'waits'>,
 ): Promise<AgentProcessEntry | null> {
   const timestamp = conversation.nextTimestamp();
   const meta = pictures.length > 0 ? { imageCount: pictures.length } : {};
   const message: AgentHistoryMessage = { type: 'message', role: 'user', content, meta, timestamp, displayContent };
   const record: AgentProcessEntry = { type: 'process', timestamp: timestamp + 1, ...about, steps: [] };
   if (!(await conversation.keep([...conversation.entries, message, record]))) return null;
-  conversation.onMessage.emit(message, pictures);
+  conversation.keepPictures(timestamp, [...pictures]);
+  const shown = pictures.map(({ dataUrl }) => dataUrl);
+  conversation.onMessage.emit(message, shown);
   return record;
 }
 
@@ -29,9 +31,16 @@ export function beginWaiting(
   waiting: AgentProcessEntry,
   about: Pick<AgentProcessEntry, 'prompt' | 'messageId'>,
 ): AgentProcessEntry {
-  const record = { ...waiting, ...about, timestamp: conversation.nextTimestamp() };
+  const { waits: _, ...known } = waiting;
+  const record = { ...known, ...about, timestamp: conversation.nextTimestamp() };
   replaceRecord(waiting, record);
   return record;
+}
+
+/** Nobody waits for it any more. */
+export function dropWaiting(waiting: AgentProcessEntry): void {
+  const { waits: _, ...record } = waiting;
+  replaceRecord(waiting, record);
 }
 
 /** The task has ended without a reply. */

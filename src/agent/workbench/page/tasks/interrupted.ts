@@ -20,6 +20,9 @@ export interface Interrupted {
   steps: readonly AgentProcessStep[];
   /** Pictures that went out with it, as long as the page knows them. */
   images?: AgentRunRequest['images'];
+  /** What the user gave with the text, likewise. */
+  pictures?: TaskContent['pictures'];
+  quotes?: TaskContent['quotes'];
 }
 
 export const interruptedOf = ({ facts, record, steps }: Task): Interrupted => ({
@@ -29,11 +32,20 @@ export const interruptedOf = ({ facts, record, steps }: Task): Interrupted => ({
   workspace: facts.workspace,
   steps,
   images: facts.images,
+  pictures: facts.content.pictures,
+  quotes: facts.content.quotes,
 });
 
 /** Whether this text asks to go on with the task. */
 export const goesOnWith = (text: string, task: Interrupted): boolean =>
   isContinuation(text) || text === task.typed.trim();
+
+/** What of it the task wasn't given before. Pictures of an earlier run of the page may be gone from there: they count as new. */
+export function newFor({ images, pictures = [], quotes = [] }: Interrupted, content: TaskContent): TaskContent {
+  const known: readonly unknown[] = [...(images ? pictures : []), ...quotes];
+  const isNew = (one: unknown): boolean => !known.includes(one);
+  return { ...content, pictures: content.pictures.filter(isNew), quotes: content.quotes.filter(isNew) };
+}
 
 /** Whether more is asked for than to go on. */
 function addsToIt({ text, pictures, quotes }: TaskContent, { typed }: Interrupted): boolean {

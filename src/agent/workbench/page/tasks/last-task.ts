@@ -36,6 +36,7 @@ class LastTask {
       workspace: workspace!,
       steps: work.steps,
       images: this.images,
+      pictures: conversation.picturesOf(work.timestamp - 1),
     };
   }
 

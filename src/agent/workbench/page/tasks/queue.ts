@@ -7,7 +7,7 @@ import { showToast } from '../../../../shell/ui/page/toast';
 import { composer } from '../composer/input-box';
 import { conversation } from '../conversations/conversation';
 import { workspace } from '../workspace/workspace';
-import { storeTask } from './entries';
+import { dropWaiting, storeTask } from './entries';
 import { tasks } from './running-tasks';
 import { askedText, type TaskContent } from './task';
 
@@ -20,6 +20,8 @@ export interface WaitingTask {
   conversation: SessionId;
   workspace: string | null;
   record: AgentProcessEntry;
+  /** It waited already when the application ended. */
+  isLeft?: boolean;
 }
 
 /** The tasks that wait until nothing runs, the oldest first. */
@@ -31,7 +33,10 @@ export function initQueue(): void {
     removal: '取消这个排队任务',
     draw: ({ content }, index) => `排队${index + 1}：${labelOf(content)}`,
     title: ({ content }) => askedText(content),
-    onRemove: () => showToast('已取消该排队任务'),
+    onRemove({ record }) {
+      dropWaiting(record);
+      showToast('已取消该排队任务');
+    },
   });
 }
 
@@ -51,9 +56,10 @@ export async function queueTask(content: TaskContent): Promise<boolean> {
     return false;
   }
   const shown = withQuotes(askedText(content), content.quotes);
-  const pictures = content.pictures.map(({ dataUrl }) => dataUrl);
+  const { text, pictures, quotes } = content;
   const message = { content: shown, displayContent: shown, pictures };
-  const record = await tasks.prepare(() => storeTask(message, { prompt: shown, messageId: '' }));
+  const waits = { text, quotes: [...quotes], workspace: workspace.path };
+  const record = await tasks.prepare(() => storeTask(message, { prompt: shown, messageId: '', waits }));
   if (!record) return false;
   queue.add({ content, conversation: conversation.id, workspace: workspace.path, record });
   showToast(`已排队（第 ${queue.items.length} 位），当前任务结束后自动发送`);

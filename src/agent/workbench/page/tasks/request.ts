@@ -1,12 +1,13 @@
 import { isRecord } from '../../../../base/data/shared/objects';
 import { isLocalAddress } from '../../../../chat/models/shared/address';
 import { contextWindow } from '../../../../chat/models/shared/context-window';
+import { resolveVisionConfig } from '../../../../chat/models/shared/endpoint';
 import { DEFAULT_MODEL } from '../../../../chat/models/shared/model-names';
 import { resolveActiveConfig, resolveThinking } from '../../../../chat/models/shared/presets';
 import type { AgentApiConfig, AgentRunRequest } from '../../../../shell/bridge/shared/types';
 import { modules } from '../../../../shell/modules/page/modules';
 import { Store } from '../../../../shell/store/page/store';
-import type { AgentProcessEntry } from '../../../../shell/store/shared/records';
+import type { AgentHistoryMessage, AgentProcessEntry, SentPictures } from '../../../../shell/store/shared/records';
 import { agentSettings } from '../../shared/agent-settings';
 import { historyFor } from '../../shared/history';
 import { grants } from '../confirm/grants';
@@ -35,7 +36,7 @@ export function requestOf(
     requireConfirmExec,
     apiConfig,
     workDir: workspace,
-    history: historyFor(conversation.entries, record, busy, contextWindow(apiConfig.model)),
+    history: historyFor(conversation.entries, record, busy, contextWindow(apiConfig.model), picturesFor(apiConfig)),
     timeout: timeout * 1000,
     systemPrompt: [systemPrompt, modules.LorwenPet?.buildStateLine(), rule].filter(Boolean).join('\n\n') || undefined,
     hiddenSkills: Store.load('agentHiddenSkills', []),
@@ -44,6 +45,15 @@ export function requestOf(
     sessionPermissions: grants.all,
     sessionId: conversation.id,
   };
+}
+
+/** Those that the model was shown, and those that it has described itself. */
+function picturesFor({ baseUrl, model }: AgentApiConfig): (message: AgentHistoryMessage) => SentPictures['pictures'] {
+  const settings = Store.load('visionConfig');
+  const eyes = resolveVisionConfig(Store.load('aiConfig'), settings);
+  const sees = settings?.enabled === false || (eyes.baseUrl === baseUrl && eyes.model === model);
+  return ({ timestamp, content, displayContent }) =>
+    sees || content === displayContent ? conversation.picturesOf(timestamp) : [];
 }
 
 /** The model that the conversation has chosen. */

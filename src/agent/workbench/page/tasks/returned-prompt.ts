@@ -1,6 +1,7 @@
 import type { SessionId } from '../../../../shell/store/shared/records';
 import { setBoxText } from '../../../../shell/ui/page/conversation/box-text';
-import { composer } from '../composer/input-box';
+import { clearSent, composer, quotes } from '../composer/input-box';
+import { pictures } from '../composer/pictures';
 import { conversation } from '../conversations/conversation';
 import type { Interrupted } from './interrupted';
 
@@ -18,10 +19,13 @@ export function followReturnedPrompt(): void {
 /** Nobody has changed it. */
 export const isReturnedPrompt = (): boolean => composer.text === taskOfReturned(composer.text)?.typed.trim();
 
-/** Never over something that the user has typed: false then. */
+/** With its pictures and quotes. Never over something that the user has typed: false then. */
 export function returnPrompt(task: Interrupted): boolean {
   if (composer.text && !isReturnedPrompt()) return false;
+  takeOut();
   setBoxText(composer.box, task.typed);
+  pictures.add(...(task.pictures ?? []));
+  quotes.add(...(task.quotes ?? []));
   returned = task;
   home = conversation.id;
   return true;
@@ -33,8 +37,15 @@ export const taskOfReturned = (text: string): Interrupted | null =>
 
 /** The task goes on in another way: its prompt leaves the box. */
 export function withdrawPrompt(taskId: string): void {
-  if (returned?.id === taskId && isReturnedPrompt()) setBoxText(composer.box, '');
+  if (returned?.id === taskId && isReturnedPrompt()) takeOut();
   forgetPrompt(taskId);
+}
+
+/** What was put back and nobody has changed. */
+function takeOut(): void {
+  if (!returned) return;
+  const { typed, pictures = [], quotes = [] } = returned;
+  clearSent({ text: typed.trim(), pictures, quotes });
 }
 
 /** Nobody goes on with the task any more: its prompt is a text like any other. */

@@ -9,7 +9,7 @@ import { replaceWorkspace } from '../workspace/choose';
 import { skillTask } from '../workspace/skills';
 import { workspace } from '../workspace/workspace';
 import { beginWaiting, storeTask } from './entries';
-import { type Beginning, goesOnWith, goOnWith, type Interrupted, readArchive } from './interrupted';
+import { type Beginning, goesOnWith, goOnWith, type Interrupted, newFor, readArchive } from './interrupted';
 import { lastTask } from './last-task';
 import { describePictures } from './pictures';
 import { taskOfReturned, withdrawPrompt } from './returned-prompt';
@@ -25,6 +25,13 @@ interface StartOptions {
   earlier?: Interrupted | null;
   /** From the card of an interrupted task. */
   isRestored?: boolean;
+}
+
+/** `added`: what of it an earlier task that goes on hasn't been given. */
+interface Given {
+  content: TaskContent;
+  added: TaskContent;
+  description: string;
 }
 
 /**
@@ -54,40 +61,51 @@ async function prepare(content: TaskContent, options: StartOptions): Promise<boo
     return false;
   }
   if (!(await isThere(workspace.path))) return false;
-  const description = await describePictures(content.pictures);
+  const added = earlier ? newFor(earlier, content) : content;
+  const description = await describePictures(added.pictures);
   if (description === null) return false;
   const archive = earlier && (await readArchive(earlier.id, conversation.id));
   // The main process has no third place, also for memory work.
   if (tasks.list.length === MAX_RUNNING) await stopTask(tasks.list.find(({ isDone }) => isDone));
-  return begin(content, description, options, earlier && ((asked) => goOnWith(earlier, archive, content, asked)));
+  const goOn = earlier && ((asked: string) => goOnWith(earlier, archive, added, asked));
+  return begin({ content, added, description }, options, goOn);
 }
 
-/** The unfinished task that a text means: that of its own prompt, of the card on the page, or the last one. */
+/** The unfinished task that a text means: that of its own prompt in the box, or the one that stands right above it. */
 function earlierTask(text: string): Interrupted | null {
-  const meant = [lastTask.offered, lastTask.task].find((task) => task && goesOnWith(text, task));
+  const meant = [lastTask.offered, lastTask.task].find((task) => task && isNewest(task) && goesOnWith(text, task));
   const earlier = taskOfReturned(text) ?? meant;
   return earlier && !tasks.byId(earlier.id) ? earlier : null;
 }
 
+/** Whether nothing was said since the task was asked for or stopped. An older one goes on by its card alone. */
+function isNewest(task: Interrupted): boolean {
+  const { entries, messages } = conversation;
+  const last = messages.findLast(({ role }) => role !== 'system');
+  if (!last) return true;
+  const work = entries[entries.indexOf(last) + 1];
+  const isOwn = work?.type === 'process' && work.messageId === task.id;
+  return isOwn || (task.id === lastTask.task?.id && lastTask.stoppedAt >= last.timestamp);
+}
+
 /** false: the disk didn't take its message. */
 async function begin(
-  content: TaskContent,
-  description: string,
+  { content, added, description }: Given,
   { waiting, isRestored }: StartOptions,
   goOn: ((asked: string) => Beginning) | null,
 ): Promise<boolean> {
   const shown = withQuotes(askedText(content), content.quotes);
-  const task = withQuotes(skillTask(content.text) ?? askedText(content), content.quotes);
+  const task = withQuotes(skillTask(content.text) ?? askedText(content), added.quotes);
   const behind = description && `\n\n${description}`;
   const asked = task + behind;
   const { id, typed, prompt, steps, request } = goOn?.(asked) ?? beginAnew(content.text, asked);
   const about = { prompt, messageId: id };
-  const pictures = content.pictures.map(({ dataUrl }) => dataUrl);
+  const { pictures } = content;
   const record = waiting
     ? beginWaiting(waiting, about)
     : await storeTask({ content: shown + behind, displayContent: shown, pictures }, about);
   if (!record) return false;
-  const pasted = description ? [] : content.pictures.map(({ dataUrl, mediaType }) => ({ dataUrl, mediaType }));
+  const pasted = description ? [] : added.pictures.map(({ dataUrl, mediaType }) => ({ dataUrl, mediaType }));
   const images = [...request.images, ...pasted];
   const place = { conversation: conversation.id, workspace: workspace.path! };
   const started = new Task({

@@ -3,6 +3,7 @@ import { composer, giveContentBack } from '../composer/input-box';
 import { conversation } from '../conversations/conversation';
 import { openSession } from '../conversations/sessions';
 import { workspace } from '../workspace/workspace';
+import { dropWaiting } from './entries';
 import { queue, type WaitingTask } from './queue';
 import { tasks } from './running-tasks';
 import { startTask } from './start-task';
@@ -39,7 +40,23 @@ function sendRemarks(task: Task): void {
 }
 
 async function startOrGiveBack(content: TaskContent, waiting?: WaitingTask): Promise<void> {
-  if (!(await startTask(content, { waiting: waiting?.record }))) giveContentBack(content);
+  if (await startTask(content, { waiting: waiting?.record, isRestored: waiting?.isLeft })) return;
+  giveContentBack(content);
+  if (waiting) dropWaiting(waiting.record);
+}
+
+/** What waited when the page or the application ended waits again. */
+export function takeUpWaiting(): void {
+  const { entries, id } = conversation;
+  const left = entries.flatMap((record): WaitingTask[] => {
+    if (record.type !== 'process' || !record.waits) return [];
+    const { workspace: path, ...words } = record.waits;
+    const pictures = conversation.picturesOf(record.timestamp - 1);
+    return [{ content: { ...words, pictures }, conversation: id, workspace: path, record, isLeft: true }];
+  });
+  if (left.length === 0) return;
+  queue.add(...left);
+  startNext();
 }
 
 /** The queue moves on as soon as nothing runs, also after a stop or a failure. */

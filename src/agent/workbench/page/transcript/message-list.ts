@@ -27,10 +27,10 @@ const draw = (message: Shown): HTMLElement[] => [
   message.role === 'assistant' ? replyElement(message.id, message) : plainMessage(message),
 ];
 
-/** Pasted pictures are shown as long as the page knows them. */
+/** Pictures are shown as long as they are kept. */
 function plainMessage(
   { id, role, content, displayContent, meta }: Shown,
-  pictures: readonly string[] = [],
+  pictures = conversation.picturesOf(Number(id)).map(({ dataUrl }) => dataUrl),
 ): HTMLElement {
   if (role !== 'user') {
     // Reports of several lines stand in columns.
@@ -69,7 +69,7 @@ export function initTranscript(): void {
   conversation.onMessage.add((message, pictures) => {
     const shown = withId(message);
     const isReply = message.role === 'assistant';
-    transcript.append([isReply ? typedReply(shown.id, shown, list) : plainMessage(shown, pictures)]);
+    transcript.append([isReply ? typedReply(shown.id, shown, list) : plainMessage(shown, [...pictures])]);
     if (message.role === 'user') transcript.newest.glide(true);
     transcript.newest.whenThere(foldOld);
   });

@@ -8,12 +8,16 @@ import type {
 
 // agent/tasks: one run
 
+export interface SentImage {
+  dataUrl: string;
+  mediaType: string;
+}
 export interface AgentRunRequest {
   apiConfig: AgentApiConfig;
   workDir: string; // absolute; refused without it
   prompt: string;
-  history?: { role: 'user' | 'assistant'; content: string }[]; // oldest first
-  images?: { dataUrl: string; mediaType: string }[];
+  history?: { role: 'user' | 'assistant'; content: string; images?: SentImage[] }[]; // oldest first
+  images?: SentImage[];
   maxTurns?: number; // missing or 0: 25
   timeout?: number; // missing or 0: 300000
   systemPrompt?: string; // appended to the runtime's own

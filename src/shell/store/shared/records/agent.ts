@@ -60,7 +60,18 @@ export interface AgentProcessEntry {
   prompt: string;
   messageId: string; // task id: "msg_" ms "_" r6
   steps: AgentProcessStep[];
+  waits?: WaitingWords; // until the task begins
   _resumed?: true;
+}
+/** What a task that waits for others was given; its pictures are those of its message. */
+export interface WaitingWords {
+  text: string;
+  quotes: { text: string; label: string }[];
+  workspace: string | null;
+}
+export interface SentPictures {
+  timestamp: Ms; // of their message
+  pictures: { dataUrl: string; mediaType: 'image/jpeg'; width: number; height: number; sizeBytes: number }[];
 }
 export type AgentProcessStep = { agentId?: string } & ( // absent: the task itself; records of earlier versions have no `toolCallId`
   | { kind: 'thinking'; text: string }
