@@ -1,3 +1,5 @@
+import { mkdirSync, renameSync, rmdirSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import { Phone } from './devices/phone';
 import { type App, startApp } from './harness/app';
@@ -74,7 +76,17 @@ test('a phone pairs through the card, and from then on both have what either wri
   expect(app.stored('userId')).toBe(id);
   await app.page.evaluate(() => window.Store?.save('appTheme', 'journal'));
   await picture('journal');
+  expect(app.errors).toEqual([]);
+
+  // A phone that could not be removed is still there, and its owner knows.
+  const file = join(app.userData, 'syncDevices.json');
+  renameSync(file, `${file}.aside`);
+  mkdirSync(file);
+  await app.page.click('#sync-devices button');
+  await app.page.getByText('「mi 的手机」没有移除掉').waitFor();
+  expect(await app.page.innerText('#sync-devices')).toContain('mi 的手机');
+  rmdirSync(file);
+  renameSync(`${file}.aside`, file);
   await app.page.click('#sync-devices button');
   await expect.poll(() => app.page.innerText('#sync-devices')).toBe('还没有配对过的手机');
-  expect(app.errors).toEqual([]);
 });

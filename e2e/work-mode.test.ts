@@ -3,40 +3,7 @@ import { join } from 'node:path';
 import type { FileChooser, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { wmNode, wmProject } from '../src/shell/store/shared/records';
-import { type App, type AppOptions, startApp } from './harness/app';
-
-const node = (id: string, x: number, y: number, fields: Partial<wmNode> = {}): wmNode => ({
-  id,
-  type: 'text',
-  title: id,
-  content: '',
-  x,
-  y,
-  width: 220,
-  height: 120,
-  collapsed: false,
-  connections: [],
-  createdAt: 1,
-  ...fields,
-});
-const project = (id: string, nodes: wmNode[]): wmProject => {
-  return { id, name: id, nodes, viewport: { x: 0, y: 0, zoom: 1 }, createdAt: 1, updatedAt: 1 };
-};
-
-async function openCanvas(workModeProjects: wmProject[] = [], options: AppOptions = {}): Promise<App> {
-  const app = await startApp({ ...options, data: { workModeProjects, ...options.data } });
-  await app.page.evaluate(() => window.Router?.navigateTo('workmode'));
-  await app.page.waitForSelector('.sub-panel:not([inert]) > #wm-project-list > li');
-  app.page.setDefaultTimeout(10_000);
-  await app.page.waitForFunction(() => !window.Motion?.isBusy);
-  await app.page.waitForSelector('#splash-screen', { state: 'hidden' });
-  return app;
-}
-
-const stored = (page: Page): Promise<wmProject[]> =>
-  page.evaluate(() => window.Store!.load('workModeProjects', []) as wmProject[]);
-const nodes = async (page: Page): Promise<wmNode[]> => (await stored(page))[0]?.nodes ?? [];
-const card = (id: string): string => `.workmode-node[data-id="${id}"]`;
+import { card, node, nodes, openCanvas, project, stored } from './harness/canvas';
 
 async function drag(page: Page, from: string, by: { x: number; y: number }): Promise<void> {
   const box = (await page.locator(from).boundingBox())!;

@@ -3,6 +3,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
 import type { NetworkInterfaceInfo, networkInterfaces } from 'node:os';
 import { join } from 'node:path';
+import { attempt } from '../../../base/data/shared/attempt';
 import { KeyedQueue } from '../../../base/data/shared/keyed-queue';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { JsonFile } from '../../../base/files/main/json-file';
@@ -152,9 +153,10 @@ export class SyncServer {
 
   removeDevice(id: string): { ok: true } {
     this.devices.remove(id);
+    // From here on it is out, whatever becomes of the rest.
     this.keys.delete(id);
     this.state.removeDevice(id);
-    this.state.save();
+    attempt('[sync] 保存同步状态', () => this.state.save());
     return { ok: true };
   }
 

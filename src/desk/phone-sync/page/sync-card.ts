@@ -24,7 +24,11 @@ function hidePairing(): void {
 
 function deviceRow({ id, name, lastSeen }: SyncStatus['devices'][number]): TemplateResult {
   const remove = async (): Promise<void> => {
-    await bridge?.ipc.invoke('sync-manage-device', { id }).catch(() => {});
+    await bridge?.ipc
+      .invoke('sync-manage-device', { id })
+      .catch(() =>
+        showToast(`「${name}」没有移除掉，它还能连上这台电脑。多半是磁盘写不进去，腾出空间后再试一次`, 'error'),
+      );
     await renderSyncCard();
   };
   return html`<div class="list-row">
@@ -67,7 +71,11 @@ export async function startPairing(): Promise<void> {
     const { code } = await bridge.ipc.invoke('sync-begin-pairing');
     const { hosts, port } = await bridge.ipc.invoke('sync-get-status');
     setText('sync-pair-code', code);
-    setText('sync-pair-string', port ? `${hosts[0] ?? '192.168.0.1'}:${port}:${code}` : NOT_READY);
+    const addresses = hosts.length > 0 ? hosts : ['192.168.0.1'];
+    const [first, ...others] = addresses.map((host) => `${host}:${port}:${code}`);
+    setText('sync-pair-string', port ? first! : NOT_READY);
+    setText('sync-pair-more', others.join('\n'));
+    byId('sync-pair-others')!.hidden = !port || others.length === 0;
     setText('sync-pair-link', port ? `lorwen://sync?h=${encodeURIComponent(hosts.join(','))}&p=${port}&c=${code}` : '');
     const box = byId('sync-pair-active')!;
     box.hidden = false;

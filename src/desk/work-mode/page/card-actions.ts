@@ -5,7 +5,7 @@ import { showPrompt } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
 import type { ChainMode, Point } from '../shared/graph';
 import { connectNodes, deleteNode, isolateNode, updateNode } from '../shared/operations';
-import { CARD_SIZE, TYPE_META } from '../shared/records';
+import { CARD_SIZE, newTitle } from '../shared/records';
 import { freePlace, toCanvas } from '../shared/view';
 import { draw, fitView, getView, isInSight, middle, showCard, sizeOf } from './canvas';
 import { startEdit } from './edit';
@@ -37,7 +37,7 @@ function nextPlace(): Point {
 /** Its title can be typed at once. */
 export function addCard(type: wmNode['type'] = 'text', at?: Point): void {
   const place = at ? centredOn(at) : nextPlace();
-  const { id } = addNode({ type, title: `新${TYPE_META[type]}节点`, ...place });
+  const { id } = addNode({ type, title: newTitle(type), ...place }, getView());
   marks.selectedId = id;
   startEdit(id, 'title', { isNew: true });
 }

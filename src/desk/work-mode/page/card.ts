@@ -1,16 +1,12 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { cutText } from '../../../base/data/shared/text';
 import type { wmNode } from '../../../shell/store/shared/records/desk';
-import { ASSET_PREFIX, isValidAssetName } from '../shared/graph';
+import { isPicture } from '../shared/graph';
 import { colorOf, fileName, PORT_POSITIONS, TYPE_META } from '../shared/records';
 import { pictureSize, type Size, storedSize } from '../shared/view';
 import { type Edit, marks } from './marks';
 
 export const PREVIEW_LENGTH = 50;
-/** Other addresses would tell somebody that the card is looked at. */
-export const isPicture = (content: string): boolean =>
-  content.startsWith('data:image/') ||
-  (content.startsWith(ASSET_PREFIX) && isValidAssetName(content.slice(ASSET_PREFIX.length)));
 
 /** What pictures measure on their cards, by their addresses, once they have loaded. */
 export const pictureSizes = new Map<string, Size>();
@@ -54,7 +50,9 @@ function body(node: wmNode, edit: Edit | null): TemplateResult | typeof nothing 
   if (edit?.field === 'content')
     return html`<textarea class="wm-node-text wm-editing" rows="1" aria-label="内容" .value=${edit.before.content}></textarea>`;
   if (collapsed)
-    return content ? html`<p class="wm-node-preview">${cutText(content, PREVIEW_LENGTH, '…')}</p>` : nothing;
+    return content && !isPicture(content)
+      ? html`<p class="wm-node-preview">${cutText(content, PREVIEW_LENGTH, '…')}</p>`
+      : nothing;
   if (type === 'image' && !isPicture(content)) return upload('picture', '点击上传图片');
   if (type === 'image' && brokenPictures.has(content)) return upload('picture', '图片打不开，点击换一张');
   if (type === 'file' && filesOf(node).length === 0) return upload('files', '点击上传文件');

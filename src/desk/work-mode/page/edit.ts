@@ -1,6 +1,7 @@
-import { isComposing, onEnter } from '../../../base/dom/page/keys';
+import { isComposing, isTyping, onEnter } from '../../../base/dom/page/keys';
 import { Autosave } from '../../../shell/ui/page/autosave';
 import { both } from '../../../shell/ui/page/edits';
+import { isAnythingOpen } from '../../../shell/ui/page/outside';
 import { CAME_BACK, JOINED } from '../../../shell/ui/page/record-form';
 import { showToast } from '../../../shell/ui/page/toast';
 import { updateNode } from '../shared/operations';
@@ -46,6 +47,20 @@ export function rescueEdited(): void {
   showToast(CAME_BACK, 'info');
 }
 
+/** What the disk has refused, by the cards that it was typed on. */
+const unkept = new Map<string, { field: Edit['field']; typed: string }>();
+
+/** As soon as its card is seen and nobody types elsewhere, such a text is there to be typed on. */
+export function resumeUnkept(): void {
+  const node = marks.edit ? undefined : currentNodes().find(({ id }) => unkept.has(id));
+  if (!node) return;
+  const { field: name, typed } = unkept.get(node.id)!;
+  unkept.delete(node.id);
+  startEdit(node.id, name, { takesFocus: !isTyping() && !isAnythingOpen() });
+  const field = fieldOf();
+  if (field) field.value = typed;
+}
+
 /** Keeps what was typed, as one step that can be taken back. What the disk doesn't take is there to be typed on. */
 export function endEdit(): void {
   if (!marks.edit) return;
@@ -55,11 +70,8 @@ export function endEdit(): void {
   const { before, field } = marks.edit;
   marks.edit = null;
   void whenKept().then((isKept) => {
-    if (isKept || typed === undefined || marks.edit) return;
-    // Whoever types elsewhere by now goes on there.
-    startEdit(before.id, field, { takesFocus: document.activeElement === document.body });
-    const again = fieldOf();
-    if (again) again.value = typed;
+    if (!isKept && typed !== undefined) unkept.set(before.id, { field, typed });
+    resumeUnkept();
   });
   const now = findNode(before.id);
   if (now && now[field] !== before[field])

@@ -7,7 +7,7 @@ import type { wmNode, wmProject } from '../../../shell/store/shared/records/desk
 import { whileBusy } from '../../../shell/ui/page/busy';
 import { loadImageFromDataURL, readFileAsDataURL } from '../../../shell/ui/page/images';
 import { showToast } from '../../../shell/ui/page/toast';
-import { ASSET_PREFIX, wrapText } from '../shared/graph';
+import { ASSET_PREFIX, isPicture, wrapText } from '../shared/graph';
 import { colorOf } from '../shared/records';
 import { boxOf } from '../shared/view';
 import { measureAll, sizeOf } from './canvas';
@@ -85,18 +85,19 @@ function drawCard(pen: Pen, node: wmNode, image: HTMLImageElement | null): void 
   const heading = wrap(title, '600 13px', 2);
   write(pen, x + INSET, { lines: heading, top: y + 8, step: TITLE_STEP, font: '600 13px', color: '#333333' });
   const top = y + 8 + heading.length * TITLE_STEP;
-  if (collapsed) {
+  // The page's fonts break some texts into fewer lines: these stand closer then, and none is left out.
+  const stepFor = (lines: readonly string[], step: number): number =>
+    Math.min(step, (y + height - top - 12) / lines.length);
+  if (collapsed && !isPicture(content)) {
     const lines = wrap(cutText(content, PREVIEW_LENGTH), '12px', 1);
     write(pen, x + INSET, { lines, top: top + 4, step: TITLE_STEP, font: '12px', color: '#999999' });
   } else if (image) drawPicture(pen, image, x, top + 6, width, Math.max(40, y + height - 8 - top - 6));
   else if (type === 'file') {
-    const lines = filesOf(node)
-      .slice(0, 5)
-      .flatMap(({ name }) => wrap(`📄 ${name}`, '12px', 1));
-    write(pen, x + INSET, { lines, top: top + 6, step: 17, font: '12px', color: '#555555' });
+    const lines = filesOf(node).flatMap(({ name }) => wrap(`📄 ${name}`, '12px', 1));
+    write(pen, x + INSET, { lines, top: top + 6, step: stepFor(lines, 17), font: '12px', color: '#555555' });
   } else if (type !== 'image') {
-    const lines = wrap(content, '13px', Math.max(1, Math.floor((y + height - top - 12) / 19)));
-    write(pen, x + INSET, { lines, top: top + 6, step: 19, font: '13px', color: '#555555' });
+    const lines = wrap(content, '13px', Number.POSITIVE_INFINITY);
+    write(pen, x + INSET, { lines, top: top + 6, step: stepFor(lines, 19), font: '13px', color: '#555555' });
   }
 }
 

@@ -6,8 +6,9 @@ import { watchPopup } from '../../../shell/ui/page/popups';
 import { showToast } from '../../../shell/ui/page/toast';
 import { ASSET_PREFIX } from '../shared/graph';
 import { updateNode } from '../shared/operations';
+import { isFirstTitle } from '../shared/records';
 import { brokenPictures, filesOf } from './card';
-import { changeNodes, changeQuietly, currentProject, findNode } from './projects';
+import { changeNodes, currentProject, findNode } from './projects';
 import { IS_COARSE } from './touch';
 
 const MAX_FILES = 10;
@@ -57,25 +58,40 @@ function compressed(image: HTMLImageElement, dataUrl: string): string {
   return drawScaled(image, MAX_EDGE).toDataURL(type, 0.85);
 }
 
+type FileOfCard = ReturnType<typeof filesOf>[number];
+
+const titleOf = (files: readonly FileOfCard[]): string =>
+  files.length === 1 ? files[0]!.name : `${files[0]?.name} 等${files.length}个文件`;
+
+/** A title that its user has typed stays; any other tells what stands on the card. */
+const isNamed = (node: wmNode): boolean => !isFirstTitle(node.title) && node.title !== titleOf(filesOf(node));
+
+const FULL = `一张卡片最多放 ${MAX_FILES} 个文件`;
+
 /** `isMore`: they join those that the card has. */
 export async function chooseFiles(id: string, isMore = false): Promise<void> {
   if (IS_COARSE)
     return showToast(isMore ? '添加文件需要桌面端' : '文件节点需要桌面端（手机读不到本地文件路径）', 'info');
+  const known = isMore ? filesOf(findNode(id)!) : [];
+  if (known.length >= MAX_FILES) return showToast(`${FULL}，这张已经满了，另建一张吧`, 'warning');
   const projectId = currentProject()?.id;
   const chosen = await pick('', true);
   const paths = await Promise.all(
     chosen.map(async (file) => ({ path: await bridge!.filePath(file), name: file.name })),
   );
-  const node = findNode(id);
-  if (!node || currentProject()?.id !== projectId) return;
-  const all = new Map((isMore ? filesOf(node) : []).map((file) => [file.path, file]));
-  for (const file of paths) if (file.path && all.size < MAX_FILES && !all.has(file.path)) all.set(file.path, file);
-  const files = [...all.values()];
-  const [first] = files;
-  if (!first || paths.length === 0) return;
-  const title = files.length === 1 ? first.name : `${first.name} 等${files.length}个文件`;
-  const changes: Partial<wmNode> = { files, content: first.path, title, isFolder: false };
-  changeQuietly((nodes) => updateNode(nodes, id, changes));
+  let left = 0;
+  const found = paths.filter(({ path }) => path);
+  if (found.length === 0 || !projectId) return;
+  const isStored = changeNodes((nodes) => {
+    const node = nodes.find((entry) => entry.id === id);
+    if (!node) return nodes;
+    const all = new Map([...(isMore ? filesOf(node) : []), ...found].map((file) => [file.path, file]));
+    const files = [...all.values()].slice(0, MAX_FILES);
+    const title = isNamed(node) ? node.title : titleOf(files);
+    left = all.size - files.length;
+    return updateNode(nodes, id, { files, content: files[0]!.path, title, isFolder: false });
+  }, projectId);
+  if (isStored && left > 0) showToast(`${FULL}，还有 ${left} 个没放进去`, 'warning');
 }
 
 export function showPicture(source: string): void {

@@ -2,15 +2,16 @@ import type { wmNode } from '../../../shell/store/shared/records/desk';
 import { type MenuRow, showItemMenu } from '../../../shell/ui/page/item-menu';
 import { showToast } from '../../../shell/ui/page/toast';
 import type { Point } from '../shared/graph';
-import { updateNode } from '../shared/operations';
+import { retypeNode, updateNode } from '../shared/operations';
 import { TYPE_META, WM_COLORS } from '../shared/records';
 import { cardAt, fitView, pointOf } from './canvas';
 import { addCard, addChild, deleteCard, highlight, isolate, rename, toggleCollapsed } from './card-actions';
 import { startEdit } from './edit';
 import { exportProjectPNG } from './export';
 import { chooseFiles, choosePicture } from './files';
-import { changeNodes, findNode, redoOne, undoOne } from './projects';
+import { changeNodes, findNode, redoOne } from './projects';
 import { IS_COARSE } from './touch';
+import { undoLast } from './undo';
 
 const TYPES = Object.keys(TYPE_META) as wmNode['type'][];
 const ICONS = { text: '#i-type', image: '#i-image', file: '#i-file-text' } as const;
@@ -38,7 +39,7 @@ function colorsOf({ id, color }: wmNode): MenuRow {
 
 function typeRows({ id, type }: wmNode): MenuRow[] {
   const retype = (to: wmNode['type']): void => {
-    if (to !== type) changeNodes((nodes) => updateNode(nodes, id, { type: to }));
+    if (to !== type) changeNodes((nodes) => retypeNode(nodes, id, to));
   };
   return TYPES.map((to) => ({ label: TYPE_META[to], icon: ICONS[to], checked: to === type, act: () => retype(to) }));
 }
@@ -131,7 +132,7 @@ export function showMoreMenu(button: HTMLElement): void {
     { label: '适应视图（Ctrl+R）', icon: '#i-scan', act: () => fitView() },
     ...(IS_COARSE ? [] : [{ label: '全屏工作', icon: '#i-expand', act: () => toggleFullscreen() }]),
     'line',
-    { label: '撤销（Ctrl+Z）', icon: '#i-undo-2', act: () => undoOne() || showToast('没有可撤销的操作', 'info') },
+    { label: '撤销（Ctrl+Z）', icon: '#i-undo-2', act: () => undoLast() || showToast('没有可撤销的操作', 'info') },
     { label: '重做（Ctrl+Shift+Z）', icon: '#i-redo-2', act: () => redoOne() || showToast('没有可重做的操作', 'info') },
     'line',
     { label: '导出 PNG 图片', icon: '#i-download', act: () => void exportProjectPNG() },

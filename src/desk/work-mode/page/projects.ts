@@ -5,7 +5,7 @@ import { Store } from '../../../shell/store/page/store';
 import type { wmNode, wmProject } from '../../../shell/store/shared/records/desk';
 import { Autosave } from '../../../shell/ui/page/autosave';
 import { type History, NO_HISTORY, recordChange, step, stillFitting } from '../shared/history';
-import { createNode, createProject, type NewNode, readProjects } from '../shared/records';
+import { createNode, createProject, type NewNode, readProjects, START_VIEW } from '../shared/records';
 import type { View } from '../shared/view';
 
 type Nodes = readonly wmNode[];
@@ -71,8 +71,9 @@ export function showProject(id: string | null): void {
   onProjects.emit(true);
 }
 
-export function addProject(name: string): void {
-  const project = createProject(projects, name, Date.now());
+/** `viewport`: where somebody looks already. */
+export function addProject(name: string, viewport: View = START_VIEW): void {
+  const project = { ...createProject(projects, name, Date.now()), viewport };
   viewSaver.flush();
   currentId = project.id;
   saveProjects([...projects, project], true);
@@ -89,13 +90,25 @@ export function archiveProject(id: string, archived: boolean): void {
   if (archived && id === currentId) showProject((projects.find((other) => !other.archived) ?? projects[0])!.id);
 }
 
+/** Projects that were deleted here, each with the step that came before. */
+const deletions: { id: string; after: unknown }[] = [];
+
+/** The project whose deletion is the last thing that was done here. */
+export function lastDeleted(): string | undefined {
+  while (projects.some(({ id }) => id === deletions.at(-1)?.id)) deletions.pop();
+  const last = deletions.at(-1);
+  return last?.after === history.undo.at(-1) ? last?.id : undefined;
+}
+
+/** Nobody asked for an archived one: with nothing else left, none is shown. */
 export function deleteProject(project: wmProject): Promise<boolean> {
   viewSaver.flush();
+  deletions.push({ id: project.id, after: history.undo.at(-1) });
   const rest = projects.filter(({ id }) => id !== project.id);
   projects = rest;
   const gone = { type: 'workmodeProject', item: project, label: project.name } as const;
   const kept = saving(() => discard([gone], { workModeProjects: rest }));
-  if (currentId === project.id) currentId = rest[0]?.id ?? null;
+  if (currentId === project.id) currentId = rest.find(({ archived }) => !archived)?.id ?? null;
   onProjects.emit(true);
   return kept;
 }
@@ -133,7 +146,9 @@ export function replaceContents(forms: ReadonlyMap<string, string>): void {
 /** Of all cards that are there, or that a step back or forward would bring. */
 export function allContents(): Set<string> {
   const lists = [...projects, ...history.undo, ...history.redo].map(({ nodes }) => nodes);
-  return new Set(lists.flatMap((nodes) => nodes.map(({ content }) => content)));
+  return new Set(
+    lists.flatMap((nodes) => nodes.flatMap((node) => [node.content, ...Object.values(node.contents ?? {})])),
+  );
 }
 
 /** The step of what was saved quietly. */
@@ -141,9 +156,9 @@ export function recordBefore(nodes: Nodes): void {
   if (currentId) history = recordChange(history, { projectId: currentId, nodes });
 }
 
-/** Without a project, the first card makes one. */
-export function addNode(given: NewNode): wmNode {
-  if (!currentProject()) addProject('新项目');
+/** Without a project, the first card makes one, seen as the canvas is now. */
+export function addNode(given: NewNode, view?: View): wmNode {
+  if (!currentProject()) addProject('新项目', view);
   const node = createNode(currentNodes(), given, Date.now());
   changeNodes((nodes) => [...nodes, node]);
   return node;

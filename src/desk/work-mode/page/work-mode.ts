@@ -1,11 +1,13 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { isTyping, onEnter } from '../../../base/dom/page/keys';
 import { publish } from '../../../shell/modules/page/modules';
+import { whenRestored } from '../../../shell/recycle/page/trash';
 import { keeping } from '../../../shell/store/page/keep';
 import { openPath } from '../../../shell/ui/page/open-path';
 import { dismissAll, isAnythingOpen } from '../../../shell/ui/page/outside';
 import { parseHash, registerPage } from '../../../shell/ui/page/pages';
 import { showToast } from '../../../shell/ui/page/toast';
+import { isPicture } from '../shared/graph';
 import { disconnectNodes } from '../shared/operations';
 import {
   cardAt,
@@ -22,9 +24,9 @@ import {
   viewport,
   zoomTo,
 } from './canvas';
-import { brokenPictures, filesOf, isPicture } from './card';
+import { brokenPictures, filesOf } from './card';
 import { addCard, deleteCard, toggleCollapsed } from './card-actions';
-import { endEdit, rescueEdited, startEdit } from './edit';
+import { endEdit, rescueEdited, resumeUnkept, startEdit } from './edit';
 import { chooseFiles, choosePicture, showPicture } from './files';
 import { dropMarks, marks, searchHits } from './marks';
 import { onContextMenu, showAddMenu, showMoreMenu, showNodeMenu, toggleFullscreen } from './menus';
@@ -39,9 +41,10 @@ import {
   loadProjects,
   onProjects,
   redoOne,
-  undoOne,
+  showProject,
 } from './projects';
 import { tidyPictures } from './tidy-pictures';
+import { undoLast } from './undo';
 import { WM } from './wm';
 
 function onClickInside(event: MouseEvent): void {
@@ -148,9 +151,18 @@ function openSearch(): void {
   byId('wm-search')!.focus();
 }
 
+/** A search that can't be seen any more is over. */
+function closeSearch(): void {
+  const field = byId('wm-search', HTMLInputElement)!;
+  field.value = '';
+  search('');
+  field.blur();
+  byId('wm-toolbar')!.classList.remove('wm-search-open');
+}
+
 function toggleSearch(): void {
-  if (byId('wm-toolbar')!.classList.toggle('wm-search-open')) byId('wm-search')!.focus();
-  else byId('wm-search')!.blur();
+  if (byId('wm-toolbar')!.classList.contains('wm-search-open')) closeSearch();
+  else openSearch();
 }
 
 function bindSearch(): void {
@@ -159,9 +171,7 @@ function bindSearch(): void {
   field.addEventListener('keydown', (event) => {
     if (event.key !== 'Escape' || event.isComposing) return;
     event.stopPropagation();
-    field.value = '';
-    search('');
-    field.blur();
+    closeSearch();
   });
   onEnter(field, showNextHit);
   field.addEventListener('blur', () => {
@@ -181,6 +191,7 @@ function start(): void {
     }
     drawProjects();
     scheduleChanged();
+    if (isOther) resumeUnkept();
   });
   bindCanvas();
   bindSearch();
@@ -192,6 +203,7 @@ function start(): void {
   onClick('wm-more', ({ currentTarget }) => showMoreMenu(currentTarget as HTMLElement));
   onClick('wm-exit-fullscreen', () => toggleFullscreen(false));
   loadProjects();
+  whenRestored('workmodeProject', ({ id }) => showProject(id));
   void tidyPictures();
 }
 
@@ -211,7 +223,7 @@ function closeMarks(): boolean {
  * forward, doesn't mean that.
  */
 function goOneStep(redo: boolean): boolean {
-  if (redo ? redoOne() : undoOne()) return true;
+  if (redo ? redoOne() : undoLast()) return true;
   const isAtEnd = redo ? canUndo() : canRedo();
   if (isAtEnd) showToast(redo ? '没有可重做的操作' : '没有可撤销的操作', 'info');
   return isAtEnd;

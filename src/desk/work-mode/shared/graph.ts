@@ -17,6 +17,11 @@ export function isValidAssetName(name: unknown): name is string {
   return typeof name === 'string' && !name.endsWith('\n') && ASSET_NAME_RE.test(name);
 }
 
+/** Other addresses would tell somebody that the card is looked at. */
+export const isPicture = (content: string): boolean =>
+  content.startsWith('data:image/') ||
+  (content.startsWith(ASSET_PREFIX) && isValidAssetName(content.slice(ASSET_PREFIX.length)));
+
 /** The pictures that a value names, at any depth, in the order in which they come. */
 export function collectAssetRefs(value: unknown): string[] {
   const text = JSON.stringify(value) ?? '';

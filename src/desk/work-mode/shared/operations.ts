@@ -1,4 +1,5 @@
 import type { Port, wmConnection, wmNode } from '../../../shell/store/shared/records/desk';
+import { isPicture } from './graph';
 
 // Each gives a new list, which shares every node that it leaves alone, or the same list where nothing changes.
 type Nodes = readonly wmNode[];
@@ -6,6 +7,16 @@ type Nodes = readonly wmNode[];
 export function updateNode(nodes: Nodes, id: string, updates: Partial<wmNode>): Nodes {
   if (!nodes.some((node) => node.id === id)) return nodes;
   return nodes.map((node) => (node.id === id ? { ...node, ...updates } : node));
+}
+
+/** What stood on it while it was of that type stands there again. A picture's address is no text to read. */
+export function retypeNode(nodes: Nodes, id: string, type: wmNode['type']): Nodes {
+  return nodes.map((node) => {
+    if (node.id !== id) return node;
+    const contents = { ...node.contents, [node.type]: node.content };
+    const content = contents[type] ?? (isPicture(node.content) ? '' : node.content);
+    return { ...node, type, content, contents };
+  });
 }
 
 const withoutEdges = (node: wmNode, isGone: (edge: wmConnection) => boolean): wmNode =>

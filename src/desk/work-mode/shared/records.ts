@@ -19,6 +19,15 @@ export const CARD_SIZE = { width: 220, height: 120 };
 
 export const TYPE_META: Readonly<Record<wmNode['type'], string>> = { text: '文本', image: '图片', file: '文件' };
 
+const NEW_TITLE = '新节点';
+export const newTitle = (type: wmNode['type']): string => `新${TYPE_META[type]}节点`;
+
+/** Whether a title is one that cards get by themselves. */
+export const isFirstTitle = (title: string): boolean =>
+  title === '' ||
+  title === NEW_TITLE ||
+  Object.keys(TYPE_META).some((type) => title === newTitle(type as wmNode['type']));
+
 interface NodeColor {
   key: 'none' | NonNullable<wmNode['color']>;
   label: string;
@@ -58,7 +67,7 @@ export function createNode(nodes: readonly wmNode[], given: NewNode, now: number
     () => `wmnode_${now}_${randomText(4, random)}`,
     (drawn) => nodes.some((node) => node.id === drawn),
   );
-  const { type = 'text', title = '新节点', content = '', x = START.x, y = START.y } = given;
+  const { type = 'text', title = NEW_TITLE, content = '', x = START.x, y = START.y } = given;
   return { id, type, title, content, x, y, ...CARD_SIZE, collapsed: false, connections: [], createdAt: now };
 }
 

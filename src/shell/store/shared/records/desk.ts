@@ -77,6 +77,7 @@ export interface wmNode {
   collapsed: boolean;
   connections: wmConnection[]; // outgoing; old data: bare node ids
   createdAt: Ms;
+  contents?: Partial<Record<wmNode['type'], string>>; // what stood on it while it was of other types
   color?: 'red' | 'orange' | 'yellow' | 'green' | 'blue' | 'purple';
   files?: { path: string; name: string }[]; // at most 10
   isFolder?: boolean; // unread
