@@ -89,6 +89,44 @@ test('a double click asks and answers nothing, whatever comes to lie under it', 
   }
 });
 
+test('quick presses of Enter ask, and answer nothing; once the question has stood, Enter agrees', async () => {
+  await page.evaluate(() => {
+    const button = document.createElement('button');
+    button.id = 'clears';
+    button.addEventListener('click', () => {
+      const asked = window.showConfirm?.('清空所有数据？').then((answer) => Object.assign(window, { cleared: answer }));
+      Object.assign(window, { cleared: 'waiting', asked });
+    });
+    document.querySelector('.main-content')!.prepend(button);
+    button.focus();
+  });
+  for (let times = 0; times < 3; times++) await page.keyboard.press('Enter', { delay: 60 });
+  const cleared = () => page.evaluate(() => (window as { cleared?: unknown }).cleared);
+  expect(await cleared()).toBe('waiting');
+  await page.waitForSelector('#confirm-modal.show .modal-content:not([inert])');
+  await page.keyboard.press('Enter');
+  await expect.poll(cleared).toBe(true);
+  await page.evaluate(() => document.getElementById('clears')!.remove());
+});
+
+test('a question that comes by itself leaves the keys to who is typing', async () => {
+  await page.evaluate(() => window.Router?.navigateTo('memo', 'task'));
+  await page.click('#task-text');
+  await page.keyboard.type('买');
+  app.main.bridge.broadcast('update-available', { version: '9.9.9', releaseDate: '', releaseNotes: '' });
+  await page.getByText('发现新版本 v9.9.9，是否下载更新？').waitFor();
+  await page.keyboard.type('牛奶');
+  for (const key of ['Escape', 'Enter']) await page.keyboard.press(key);
+  await expect.poll(() => page.textContent('#task-list')).toContain('买牛奶');
+  await page.waitForTimeout(500);
+  await page.keyboard.press('Enter');
+  expect(await page.isVisible('#confirm-modal.show')).toBe(true);
+  expect(await page.evaluate(() => document.activeElement?.id)).toBe('task-text');
+  await page.click('#confirm-cancel');
+  await page.waitForSelector('#confirm-modal', { state: 'hidden' });
+  expect(await page.evaluate(() => document.activeElement?.id)).toBe('task-text');
+});
+
 test('a double click on what opens a dialog presses nothing in it', async () => {
   await page.evaluate(() => {
     const dialog = document.createElement('div');

@@ -143,6 +143,29 @@ test('what is typed stays in its own note, however that is closed, and so does w
   await page.keyboard.press('ControlOrMeta+z');
   expect(await page.inputValue('#sticky-detail-content')).toBe('滚轮关掉');
 
+  // "满意了再点「保存」，不满意就不会留下": what the user has made of it goes only by their word.
+  const expand = async (): Promise<void> => {
+    await page.waitForSelector('#sticky-expand-btn:enabled');
+    server.answer({ text: ['【内容】', '又写了一遍'] });
+    await page.click('#sticky-expand-btn');
+    await expect.poll(() => page.inputValue('#sticky-detail-content')).toBe('又写了一遍');
+  };
+  await expand();
+  await page.keyboard.press('Escape');
+  await page.click('#sticky-edit-btn');
+  expect(await page.inputValue('#sticky-detail-content')).toBe('滚轮关掉');
+  await expand();
+  await page.locator('#sticky-detail-content').pressSequentially('，改了改');
+  await page.click('#sticky-detail-modal [data-close]:visible');
+  await page.getByText('放弃刚才输入的内容？').waitFor();
+  await page.click('#confirm-ok');
+  expect(await stored(app, '甲')).toMatchObject({ content: '滚轮关掉' });
+  await page.click('#sticky-edit-btn');
+  await expand();
+  await page.click('#sticky-save-btn');
+  await expect.poll(() => stored(app, '甲')).toMatchObject({ content: '又写了一遍' });
+  await page.click('#sticky-edit-btn');
+
   // The phone wrote into the open note; only what was changed here goes over it.
   await page.evaluate(() => {
     const notes = window.getStickyNotes!().map((entry) => ({ ...entry, title: '手机改的' }));

@@ -7,7 +7,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { writePlainText } from '../../../base/dom/page/plain-text';
 import { Store } from '../../../shell/store/page/store';
 import type { DiaryRecord } from '../../../shell/store/shared/records';
-import { editorText, initDiaryEditor, openDiaryEditModal } from './diary-editor';
+import { editorText, initDiaryEditor, openDiaryEditModal, suggestText } from './diary-editor';
 
 const WRITTEN: DiaryRecord = { id: 'diary_1_1', date: '2025-06-03', content: '原文', timestamp: 1 };
 
@@ -73,4 +73,40 @@ test('a draft outlives a newer text of its diary, which stays when the draft is 
   expect(byId('diary-draft-status').textContent).toContain('两份都会留下');
   await save();
   expect(stored()).toMatchObject([{ content: '改到一半' }, { id: WRITTEN.id, content: '手机上写的' }]);
+});
+
+test('what is written in focus mode belongs to its diary, also when another one opens over it', async () => {
+  const other = { ...WRITTEN, id: 'diary_1_2', date: '2025-06-04', content: '另一篇' };
+  await Store.save('diaries', [WRITTEN, other]);
+  byId('diary-focus-btn').click();
+  const focused = byId('diary-focus-text') as HTMLTextAreaElement;
+  focused.value = '原文，在专注模式里接着写';
+  focused.dispatchEvent(new Event('input'));
+  openDiaryEditModal(other);
+  expect([editorText(), byId('diary-focus-overlay').classList.contains('show')]).toEqual(['另一篇', false]);
+  type('另一篇，加一句');
+  await save();
+  expect(stored()).toMatchObject([{ content: '另一篇，加一句' }, { content: '原文' }]);
+  openDiaryEditModal(WRITTEN);
+  expect(editorText()).toBe('原文，在专注模式里接着写');
+});
+
+test('a text that a model has written is stored by the user alone; otherwise the own one is there again', async () => {
+  type('自己写的');
+  suggestText('模型写的');
+  expect(editorText()).toBe('模型写的');
+  window.dispatchEvent(new Event('blur'));
+  open();
+  expect(editorText()).toBe('自己写的');
+
+  suggestText('模型写的');
+  type('模型写的，改了改');
+  window.dispatchEvent(new Event('blur'));
+  open();
+  expect(editorText()).toBe('模型写的，改了改');
+  byId('diary-draft-discard').click();
+  await vi.waitFor(() => expect(editorText()).toBe('自己写的'));
+  suggestText('模型又写的');
+  await save();
+  expect(stored()).toMatchObject([{ id: WRITTEN.id, content: '模型又写的' }]);
 });
