@@ -131,6 +131,7 @@ export class RecordForm<R extends object, V extends object> {
       this.leave();
       return null;
     }
+    if (edit.isJoined && !this.hasRoomFor(at, edit)) return false;
     this.isSaving = true;
     const isStored = await this.write(at, edit, store);
     this.isSaving = false;
@@ -234,6 +235,18 @@ export class RecordForm<R extends object, V extends object> {
     const now = at.id ? this.parts.show(record ?? at.record) : typed;
     const edits = editsOf(at, typed, now, at.id ? this.parts.texts : {});
     return { ...edits, id: at.id, record, values: { ...now, ...edits.changes } };
+  }
+
+  /** Shows both versions of a text that two have written. Where they are too long together, the user decides. */
+  private hasRoomFor(at: Filling<R, V>, { changes, record }: Edit<R, V>): boolean {
+    this.parts.write(changes);
+    at.seen = this.parts.show(record);
+    const fields = [...this.root.querySelectorAll<HTMLInputElement | HTMLTextAreaElement>('input, textarea')];
+    const full = fields.find(({ value, maxLength }) => maxLength > 0 && value.length > maxLength);
+    if (!full) return true;
+    full.focus();
+    showToast('这里在别处也改过，两份都放在这儿了。太长了存不下，删短一点再保存', 'warning', 8000);
+    return false;
   }
 
   private async write(at: Filling<R, V>, edit: Edit<R, V>, store: (edit: Edit<R, V>) => unknown): Promise<boolean> {

@@ -1,0 +1,71 @@
+// @vitest-environment jsdom
+import '../../store/page/test-disk';
+
+import { beforeEach, expect, test, vi } from 'vitest';
+import { byId, el } from '../../../base/dom/page/elements';
+import { Store } from '../../store/page/store';
+import type { StickyNote } from '../../store/shared/records';
+import { Motion } from './motion/motion';
+import { plainFields, RecordForm } from './record-form';
+
+Motion.forceReduce = true;
+
+const field = (name: 'title' | 'content'): HTMLInputElement => byId(`note-${name}`, HTMLInputElement)!;
+const notes = (): StickyNote[] => Store.load('stickynotes', []);
+const change = (id: string, changes: Partial<StickyNote>): void =>
+  void Store.save(
+    'stickynotes',
+    notes().map((note) => (note.id === id ? { ...note, ...changes } : note)),
+  );
+
+const form = new RecordForm<StickyNote, { title: string; content: string }>({
+  id: 'note',
+  keys: ['stickynotes'],
+  type: 'stickynote',
+  find: (id) => notes().find((note) => note.id === id),
+  texts: { content: 'text' },
+  show: (note) => ({ title: note?.title ?? '', content: note?.content ?? '' }),
+  ...plainFields(['title', 'content'], field),
+});
+const save = (): Promise<boolean | null> => form.save(({ id, changes }) => change(id, changes), '');
+
+beforeEach(async () => {
+  document.body.replaceChildren(
+    el(
+      'div',
+      { id: 'note', class: 'modal' },
+      el(
+        'div',
+        { class: 'modal-content' },
+        el('input', { id: 'note-title' }),
+        el('input', { id: 'note-content', maxlength: 12 }),
+      ),
+    ),
+  );
+  await Store.save('stickynotes', [{ id: 'a', title: '周末', content: '去看海' } as StickyNote]);
+  await form.open('a');
+});
+
+test('two versions that are too long together stand in the field, and are stored once they fit', async () => {
+  field('content').value = '去看海，带帽子';
+  change('a', { content: '去爬山，带水' });
+  expect(await save()).toBe(false);
+  expect([field('content').value, notes()[0]!.content]).toEqual([
+    '去看海，带帽子\n\n去爬山，带水'.replaceAll('\n', ''),
+    '去爬山，带水',
+  ]);
+  field('content').value = '看海或爬山，带水';
+  expect(await save()).toBe(true);
+  expect(notes()[0]).toMatchObject({ title: '周末', content: '看海或爬山，带水' });
+});
+
+test('fields that nobody has touched follow the record; the others stay, and nothing is written for no change', async () => {
+  field('title').value = '周日';
+  change('a', { title: '周六', content: '去爬山' });
+  expect([field('title').value, field('content').value]).toEqual(['周日', '去爬山']);
+  field('title').value = '周末';
+  const written = vi.fn();
+  Store.on('stickynotes', written);
+  expect(await save()).toBeNull();
+  expect(written).not.toHaveBeenCalled();
+});
