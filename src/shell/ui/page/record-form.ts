@@ -216,7 +216,7 @@ export class RecordForm<R extends object, V extends object> {
 
   private bind(): void {
     for (const type of ['input', 'change', 'click']) this.root.addEventListener(type, () => this.autosave.soon());
-    this.restored.append(textButton('不要了', () => this.startOver()));
+    this.restored.append(textButton('不要了', () => this.startOver(), 'btn-quiet'));
     if (this.isDialog) this.root.querySelector('.modal-actions')?.before(this.restored);
   }
 
