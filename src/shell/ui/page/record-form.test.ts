@@ -69,3 +69,23 @@ test('fields that nobody has touched follow the record; the others stay, and not
   expect(await save()).toBeNull();
   expect(written).not.toHaveBeenCalled();
 });
+
+test('in the page, a saved text makes room for the next one, also when it had become a draft before', async () => {
+  document.body.append(el('div', { id: 'bar' }, el('input', { id: 'bar-text' })));
+  const text = byId('bar-text', HTMLInputElement)!;
+  const bar = new RecordForm<never, { text: string }>({
+    id: 'bar',
+    keys: [],
+    find: () => undefined,
+    show: () => ({ text: '' }),
+    ...plainFields(['text'], () => text),
+  });
+  bar.begin();
+  text.value = '买牛奶';
+  text.dispatchEvent(new Event('input', { bubbles: true }));
+  window.dispatchEvent(new Event('blur'));
+  expect(Store.load('formDrafts')).toMatchObject([{ form: 'bar', typed: { text: '买牛奶' } }]);
+  const stored: string[] = [];
+  expect(await bar.save(({ values }) => stored.push(values.text), '')).toBe(true);
+  expect([stored, text.value, Store.load('formDrafts')]).toEqual([['买牛奶'], '', []]);
+});

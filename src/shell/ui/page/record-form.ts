@@ -133,13 +133,13 @@ export class RecordForm<R extends object, V extends object> {
     }
     if (edit.isJoined && !this.hasRoomFor(at, edit)) return false;
     this.isSaving = true;
-    const isStored = await this.write(at, edit, store);
-    this.isSaving = false;
+    const isStored = await this.write(at, edit, store).finally(() => {
+      this.isSaving = false;
+    });
     if (!isStored) {
       this.autosave.soon();
       return false;
     }
-    keepFormDraft(this.parts.id, at.id);
     if (this.at === at) this.forget();
     const isBack = at.id !== '' && !edit.record;
     const notice = edit.isJoined ? JOINED : isBack ? CAME_BACK : done;
@@ -260,6 +260,7 @@ export class RecordForm<R extends object, V extends object> {
     if (this.isDialog) return this.dialog.closeWhen(kept);
     const fields = [...this.root.querySelectorAll<Field>('input, textarea, select')];
     const startNext = (): void => {
+      keepFormDraft(this.parts.id, at.id);
       this.fill(this.next);
       this.parts.first?.().focus();
     };
