@@ -150,6 +150,19 @@ test('it shows what the agent does, and a click on its placard leads there', () 
   expect(news(300)).toEqual(['35', '03']);
 });
 
+test('of several placards at once each is held up for its time', () => {
+  for (const type of ['placard_task', 'placard_today', 'placard_birthday'])
+    tell('pet-behavior-event', { type, payload: { count: 3 } });
+  const told = [0, 8500, 8500].map((wait) => {
+    vi.advanceTimersByTime(wait);
+    return pet.querySelector('.float-placard:not(.is-leaving)')?.textContent;
+  });
+  expect(told).toEqual(['有3条任务\n逾期啦', '今天还有\n3件到期哦', '今天生日呀\n生日快乐！']);
+  vi.advanceTimersByTime(8500);
+  expect(pet.querySelector('.float-placard')).toBe(null);
+  news();
+});
+
 test('it greets nobody while any task runs', () => {
   for (const taskId of ['one', 'other']) tell('agent-progress', { type: 'start', taskId });
   tell('agent-progress', { type: 'error', taskId: 'one' });

@@ -44,7 +44,7 @@ export class FloatPage {
   private hat: SVGElement | null = null;
 
   constructor(private readonly element: HTMLElement) {
-    this.placard = new Placard(element);
+    this.placard = new Placard(element, () => this.character.show('35'));
     const body = element.appendChild(el('div', { class: 'float-body' }));
     this.character = new Character(body);
     this.gestures = new Gestures(element, this.character, this.situation);
@@ -167,7 +167,6 @@ export class FloatPage {
   private holdUp(sign: Sign): void {
     if (this.isLeftAlone || !petBehavior().placard[sign.kind]) return;
     this.placard.show(sign);
-    this.character.show('35');
   }
 
   private click(): void {

@@ -19,11 +19,21 @@ export class Placard {
   route: FloatRoute | null = null;
   private board: HTMLElement | null = null;
   private timer: ReturnType<typeof setTimeout> | undefined;
+  private readonly waiting: Sign[] = [];
 
-  constructor(private readonly element: HTMLElement) {}
+  /** `onShow`: for each that goes up. */
+  constructor(
+    private readonly element: HTMLElement,
+    private readonly onShow: () => void,
+  ) {}
 
-  show({ text, route }: Sign): void {
-    this.board?.remove();
+  /** One after the other: each is there to be read. */
+  show(sign: Sign): void {
+    if (this.route) this.waiting.push(sign);
+    else this.holdUp(sign);
+  }
+
+  private holdUp({ text, route }: Sign): void {
     this.board = el('div', { class: 'float-placard', role: 'status' }, drawBoard());
     this.board.append(el('span', {}, signLines(text).join('\n')));
     this.element.append(this.board);
@@ -31,6 +41,7 @@ export class Placard {
     this.route = route;
     clearTimeout(this.timer);
     this.timer = setTimeout(() => this.hide(), SHOWN_MS);
+    this.onShow();
   }
 
   hide(): void {
@@ -39,5 +50,7 @@ export class Placard {
     this.element.classList.remove('holds-placard');
     if (this.board) fadeOut(this.board);
     this.board = null;
+    const next = this.waiting.shift();
+    if (next) this.timer = setTimeout(() => this.holdUp(next), FADE_MS);
   }
 }

@@ -1,32 +1,41 @@
-import { localDateStr } from '../../../base/data/shared/dates';
+import { localDateStr, MINUTE_MS } from '../../../base/data/shared/dates';
+import { inDnd, readBehavior } from '../../../companion/pet/shared/behavior';
 import { birthdayIn } from '../../../life/calendar/shared/birthday';
 import { isTaskDueToday } from '../../../life/memo/shared/tasks';
+import type { PetBusDetail } from '../../../shell/bridge/shared/types';
 import { modules } from '../../../shell/modules/page/modules';
 import { storedUser } from '../../../shell/settings/page/profile';
 import { Store } from '../../../shell/store/page/store';
 import { overdueTasks } from '../shared/overview';
 
-/** True once until the application quits. */
-function isFirst(placard: 'task' | 'today' | 'birthday'): boolean {
+type Placard = 'task' | 'today' | 'birthday';
+
+/** Once until the application quits; what nobody could see now has its turn later. */
+function holdUp(placard: Placard, payload?: PetBusDetail['payload']): void {
   const flag = `pet-placard-${placard}-shown`;
-  if (sessionStorage.getItem(flag)) return false;
+  const { dnd, placard: allowed } = readBehavior(Store.load('petState')?.behavior);
+  const isAllowed = placard === 'task' ? allowed.tasks : allowed.calendar;
+  const isSeen = isAllowed && !inDnd(dnd, new Date()) && Store.load('floatVisible') !== false;
+  if (!isSeen || !modules.PetBus || sessionStorage.getItem(flag)) return;
   sessionStorage.setItem(flag, '1');
-  return true;
+  modules.PetBus.emit(`placard_${placard}`, payload);
 }
 
-/** Has the companion on the desktop hold up what is due. Whether it does is up to its own settings. */
-export function checkPlacards(): void {
-  const bus = modules.PetBus;
-  if (!bus) return;
+/** Has the companion on the desktop tell what is due. */
+function checkPlacards(): void {
   const today = localDateStr();
   const tasks = Store.load('tasks', []);
   const overdue = overdueTasks(tasks, today);
-  if (overdue > 0 && isFirst('task')) bus.emit('placard_task', { count: overdue });
+  if (overdue > 0) holdUp('task', { count: overdue });
   const due = tasks.filter((task) => isTaskDueToday(task, today)).length;
-  if (due > 0 && isFirst('today')) bus.emit('placard_today', { count: due });
+  if (due > 0) holdUp('today', { count: due });
+  if (birthdayIn(new Date().getFullYear(), storedUser().birthday) === today) holdUp('birthday');
 }
 
-export function checkBirthdayPlacard(): void {
-  const isToday = birthdayIn(new Date().getFullYear(), storedUser().birthday) === localDateStr();
-  if (isToday && modules.PetBus && isFirst('birthday')) modules.PetBus.emit('placard_birthday');
+/** Also at the end of the quiet hours, and on a new day. */
+export function followDueDays(): void {
+  checkPlacards();
+  Store.on('tasks', checkPlacards);
+  Store.on('userData', checkPlacards);
+  setInterval(checkPlacards, MINUTE_MS);
 }

@@ -2,15 +2,13 @@ import { onClick } from '../../../base/dom/page/elements';
 import { scrollToCenter } from '../../../base/dom/page/scroll';
 import { registerLater } from '../../../shell/modules/page/later';
 import { modules, publish } from '../../../shell/modules/page/modules';
-import { Store } from '../../../shell/store/page/store';
-import { onNewDay } from '../../../shell/ui/page/new-day';
 import { registerPage } from '../../../shell/ui/page/pages';
 import { letterClosed } from './changelog';
 import { bindGrowthFootprint } from './growth-footprint';
 import { followData, showHome, updateWelcomeData } from './home';
 import { checkLearningStreak, followLearning } from './learning-rewards';
 import { bindOverdueBanner } from './overdue-banner';
-import { checkBirthdayPlacard, checkPlacards } from './placards';
+import { followDueDays } from './placards';
 import { bindProfileEditors } from './profile-editors';
 import { bindPrompts } from './prompts';
 import { bindTodayOverview } from './today-overview';
@@ -47,12 +45,5 @@ function initWelcomePage(): void {
 
 function followCompanion(): void {
   checkLearningStreak();
-  const hold = (): void => {
-    checkPlacards();
-    checkBirthdayPlacard();
-  };
-  hold();
-  Store.on('tasks', checkPlacards);
-  Store.on('userData', checkBirthdayPlacard);
-  onNewDay(hold);
+  followDueDays();
 }

@@ -1,5 +1,6 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { byId } from '../../../base/dom/page/elements';
+import { Store } from '../../../shell/store/page/store';
 import type { AchievementUnlock } from '../../../shell/store/shared/records';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import {
@@ -14,6 +15,9 @@ import { countCollected } from './challenge-sidebar';
 import { renderSeal } from './seal';
 
 const dialog = new Dialog('achievement-modal');
+
+// Also when the disk has refused a seal that was just put on.
+Store.on('userAchievements', () => dialog.isOpen && drawAlbum());
 
 export function openAchievementModal(): void {
   drawAlbum();
@@ -69,5 +73,4 @@ function toggleEquippedAchievement(definitionId: string): void {
   const equipped = !worn.equipped;
   const changed = { ...worn, equipped, equippedOrder: equipped ? Date.now() : -1 };
   saveAchievements(unlocks.map((unlock) => (unlock === worn ? changed : unlock)));
-  drawAlbum();
 }

@@ -32,9 +32,10 @@ export function countUnlockedForChallenge(definitionId: string): number {
 
 export function challengeList(): TemplateResult {
   const instances = getInstances();
-  const cards = Object.values(CHALLENGE_DEFS).map((definition, place) => {
-    const instance = instances.findLast(({ definitionId }) => definitionId === definition.id);
-    return challengeCard(definition, instance, `No.${String(place + 1).padStart(3, '0')}`);
+  const cards = Object.values(CHALLENGE_DEFS).flatMap((definition, place) => {
+    const [last, ...earlier] = instances.filter(({ definitionId }) => definitionId === definition.id).reverse();
+    const shown = [last, ...earlier.filter(({ status }) => status === 'active')];
+    return shown.map((instance) => challengeCard(definition, instance, `No.${String(place + 1).padStart(3, '0')}`));
   });
   return html`<header class="page-head">
       <h1>我的挑战</h1>

@@ -7,7 +7,17 @@ import type { ChallengeProgress } from '../shared/challenge-progress';
 export const getInstances = (): ChallengeInstance[] => Store.load('challengeInstances', []);
 export const getEvents = (): ChallengeEvent[] => Store.load('challengeEvents', []);
 export const getProgress = (): ChallengeProgress => Store.load('challengeProgress', {});
-export const getAchievements = (): AchievementUnlock[] => Store.load('userAchievements', []);
+/** Two devices may each have unlocked the same one: it counts once, and is worn when one of them wears it. */
+export function getAchievements(): AchievementUnlock[] {
+  const all = Store.load('userAchievements', []);
+  const worn = (unlock: AchievementUnlock): number => (unlock.equipped ? unlock.equippedOrder : -1);
+  const isDouble = (unlock: AchievementUnlock, place: number): boolean =>
+    all.some((other, index) => {
+      if (other.definitionId !== unlock.definitionId || other === unlock) return false;
+      return worn(other) > worn(unlock) || (worn(other) === worn(unlock) && index < place);
+    });
+  return all.some(isDouble) ? all.filter((unlock, place) => !isDouble(unlock, place)) : all;
+}
 /** Of the achievements that are unlocked. */
 export const unlockedIds = (): Set<string> => new Set(getAchievements().map(({ definitionId }) => definitionId));
 

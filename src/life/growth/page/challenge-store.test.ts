@@ -6,8 +6,9 @@ import { disk } from '../../../shell/store/page/test-disk';
 import { STORE_KEYS, type StoreKey } from '../../../shell/store/shared/keys';
 import type { ChallengeEvent } from '../../../shell/store/shared/records';
 import { getChallengeDef } from '../shared/challenge-definitions';
-import { getAchievements, getEvents, getProgress } from './challenge-records';
+import { getAchievements, getEvents, getInstances, getProgress } from './challenge-records';
 import * as challenges from './challenge-store';
+import { restoredChallenge } from './restore-challenge';
 
 const ITEMS = getChallengeDef('self-drive-50')!.items.map(({ id }) => id);
 
@@ -28,7 +29,10 @@ function finishDay(id: string, day: string, items = ITEMS): void {
 }
 
 test('complete days make total and longest run, and unlock each achievement once', () => {
+  vi.setSystemTime(new Date('2026-02-26T09:00:00'));
   const id = start();
+  // What a phone still holds from before a restart.
+  finishDay(id, '2026-02-25');
   for (const day of ['02-26', '02-27', '02-28', '03-01', '03-02', '03-03', '03-05']) finishDay(id, `2026-${day}`);
   finishDay(id, '2026-03-04', ITEMS.slice(1));
   expect(challenges.computeInstanceStats(id)).toEqual({ totalDays: 7, maxStreak: 6 });
@@ -37,6 +41,35 @@ test('complete days make total and longest run, and unlock each achievement once
   challenges.recordItemEvent(id, ITEMS[0]!, 'uncomplete', 'manual', '2026-03-05');
   expect(challenges.computeInstanceStats(id).totalDays).toBe(6);
   expect(getAchievements()).toHaveLength(1);
+});
+
+test('a seal that two devices have unlocked is one, and comes off', () => {
+  const unlock = { definitionId: 'self-drive-7-total', instanceId: '', unlockedAt: '', equipped: true };
+  const [here, there] = [
+    { ...unlock, id: 'a', equippedOrder: 5 },
+    { ...unlock, id: 'b', equippedOrder: 9 },
+  ];
+  void Store.save('userAchievements', [here, there, { ...here, id: 'c', definitionId: 'other' }]);
+  expect(getAchievements().map(({ id }) => id)).toEqual(['b', 'c']);
+  void Store.save('userAchievements', [here, { ...here, id: 'd' }]);
+  expect(getAchievements()).toEqual([here]);
+});
+
+test('a finished challenge that comes back stands beside the one that was begun since', () => {
+  vi.setSystemTime(new Date('2026-01-01T09:00:00'));
+  const id = start();
+  finishDay(id, '2026-01-01');
+  vi.setSystemTime(new Date('2026-03-01T09:00:00'));
+  challenges.resetInstance(id);
+  finishDay(id, '2026-03-01');
+  const [entry] = Store.load('trash', []);
+  void Store.save(restoredChallenge(entry!.item as never)!);
+  const runs = getInstances().map((run) => [run.startDate, challenges.computeInstanceStats(run.id).totalDays]);
+  expect(runs).toEqual([
+    ['2026-01-01', 1],
+    ['2026-03-01', 1],
+  ]);
+  expect(challenges.getActiveInstance()?.id).toBe(id);
 });
 
 test('check-ins from the phone count in the order in which they were made', () => {

@@ -20,7 +20,7 @@ import {
   unlockedIds,
 } from './challenge-records';
 import { checkGlobalAchievements } from './global-achievements';
-import { addEvent, init, removeEvent } from './growth-engine';
+import { addEvent, followOtherDevices, init, removeEvent } from './growth-engine';
 
 const SCHEMA_VERSION = 1;
 const MAX_ACTIVE = 3;
@@ -197,6 +197,7 @@ export function checkAchievements(instanceId: string): AchievementUnlock[] {
 export function bootstrap(): void {
   try {
     init();
+    followOtherDevices();
     rebuildSnapshots();
     Store.on('challengeEvents', rebuildSnapshots);
     // What a full disk had taken back would be made and taken back without end.

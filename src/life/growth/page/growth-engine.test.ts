@@ -47,6 +47,23 @@ test('five tasks count on a day whatever their bonuses, and a sixth earns nothin
   expect([2, 3, 4, 5, 6].map((task) => finish(task).length)).toEqual([3, 3, 3, 3, 0]);
 });
 
+test('what was done here and on the phone counts together, and the same thing once', () => {
+  growth.followOtherDevices();
+  for (const task of ['t1', 't2']) earn('task-complete', task);
+  const there = ['t2', 't3', 't4', 't5', 't6'].flatMap((sourceId) =>
+    growth
+      .getEvents()
+      .slice(0, 3)
+      .map((event) => ({ ...event, id: sourceId + event.attribute, sourceId })),
+  );
+  const level = { level: 1, exp: 5 };
+  void Store.save('lifeSimStats', { ...growth.getStats(), wisdom: level });
+  void Store.save('lifeSimEvents', [...growth.getEvents(), ...there]);
+  expect([exp('wisdom'), exp('composure'), exp('wealth')]).toEqual([6, 6, 0]);
+  growth.removeEvent('task-complete', 't2');
+  expect(exp('wisdom')).toBe(5);
+});
+
 test('what a deleted record had earned comes back with it, and only that', async () => {
   await keeping(() => earn('task-complete', 't1')).kept;
   growth.removeEvent('task-complete', 't1', '2025-03-10');

@@ -6,7 +6,16 @@ import type { Attr, Day, GrowthEvent, GrowthProfile, LifeSimMilestone } from '..
 import { ACTION_RULES, type ActionType, type GrowthActions } from '../shared/action-rules';
 import { completeStats, type GrowthStats } from '../shared/attributes';
 import { type EarlierRecords, earlierGrowth, hasNotGrown } from '../shared/back-fill';
-import { addEvents, type Growth, giveBack, type Moment, recentEvents, report, withdraw } from '../shared/behaviours';
+import {
+  addEvents,
+  type Growth,
+  giveBack,
+  type Moment,
+  recentEvents,
+  report,
+  withdraw,
+  withWholeLog,
+} from '../shared/behaviours';
 import { reachedMilestones } from '../shared/milestones';
 import { activeRun, behaviourVariety, growthForce, inactivityDecay, WEEK } from '../shared/momentum';
 import { checkAchievementsSoon } from './achievement-check';
@@ -45,11 +54,34 @@ export function setProfile(profile: GrowthProfile): void {
 
 const loadGrowth = (): Growth => ({ stats: getStats(), events: getEvents() });
 
+/** What comes back from the store now is what is being saved here. */
+let isSaving = false;
+/** Whether the disk took what was saved last. */
+let isKept = true;
+
 function saveGrowth({ stats, events }: Growth): void {
-  void keep({ lifeSimEvents: events, lifeSimStats: stats }, () => {
+  isSaving = true;
+  const kept = keep({ lifeSimEvents: events, lifeSimStats: stats }, () => {
     checkMilestones();
     checkAchievementsSoon();
   });
+  isSaving = false;
+  void kept.then((answer) => {
+    isKept = answer;
+  });
+}
+
+/** After a phone has brought events: whatever it says of the levels, what was done here and there counts together. */
+function countWholeLog(): void {
+  if (isSaving || !isKept) return;
+  const growth = loadGrowth();
+  const stats = withWholeLog(growth);
+  if (stats !== growth.stats) saveGrowth({ ...growth, stats });
+}
+
+export function followOtherDevices(): void {
+  Store.on('lifeSimEvents', countWholeLog);
+  Store.on('lifeSimStats', countWholeLog);
 }
 
 /**

@@ -3,7 +3,7 @@ import { type Random, randomText } from '../../../base/data/shared/ids';
 import { ownValue } from '../../../base/data/shared/objects';
 import type { Attr, Day, GrowthEvent } from '../../../shell/store/shared/records';
 import { ACTION_RULES, type ActionRule, type ActionType } from './action-rules';
-import { type GrowthStats, gainExp, loseExp } from './attributes';
+import { ATTRS, type GrowthStats, gainExp, loseExp } from './attributes';
 
 /** The event log is only ever appended to, and events are withdrawn, never removed: the phone merges it by id. */
 export interface Growth {
@@ -39,6 +39,30 @@ export function behaviourSource({ sourceId }: GrowthEvent): string {
   return sourceId.endsWith(BONUS_MARK) ? sourceId.slice(0, -BONUS_MARK.length) : sourceId;
 }
 
+/** The same behaviour, booked by two devices on one day, is one. */
+function withoutDoubles(events: readonly GrowthEvent[]): GrowthEvent[] {
+  const counted = new Map<string, GrowthEvent>();
+  for (const event of events) {
+    const name = [event.actionType, event.sourceId, event.attribute, eventDay(event)].join();
+    if (!counted.has(name)) counted.set(name, event);
+  }
+  return [...counted.values()];
+}
+
+/**
+ * The attributes with all that the log has: events of two devices come together there, of the levels only one side's do.
+ * The same object when nothing is missing. Levels never fall.
+ */
+export function withWholeLog({ stats, events }: Growth): GrowthStats {
+  const sums = new Map<Attr, number>();
+  for (const { attribute, value } of withoutDoubles(events.filter(({ valid }) => valid)))
+    sums.set(attribute, (sums.get(attribute) ?? 0) + value);
+  const behind = ATTRS.map((attr) => [attr, gainExp({ level: 1, exp: 0 }, sums.get(attr) ?? 0)] as const).filter(
+    ([attr, { level, exp }]) => level > stats[attr].level || (level === stats[attr].level && exp > stats[attr].exp),
+  );
+  return behind.length > 0 ? { ...stats, ...Object.fromEntries(behind) } : stats;
+}
+
 const eventId = ({ now, random }: Moment): string => `e-${now.getTime().toString(36)}-${randomText(5, random)}`;
 
 export function newEvent(
@@ -69,17 +93,20 @@ export function addEvents({ stats, events }: Growth, added: GrowthEvent[]): Grow
  * `isDeleted`: their record is in the recycle bin.
  */
 export function withdraw(growth: Growth, action: ActionType, sourceId: string, day?: Day, isDeleted = false): Growth {
+  const isMeant = (event: GrowthEvent): boolean =>
+    event.valid &&
+    event.actionType === action &&
+    behaviourSource(event) === sourceId &&
+    (!day || eventDay(event) === day);
+  const meant = new Set(growth.events.filter(isMeant));
+  if (meant.size === 0) return growth;
   const stats = { ...growth.stats };
-  let found = false;
-  const events = growth.events.map((event) => {
-    if (!event.valid || event.actionType !== action || behaviourSource(event) !== sourceId) return event;
-    if (day && eventDay(event) !== day) return event;
-    found = true;
-    const level = ownValue(stats, event.attribute);
-    if (level) stats[event.attribute] = loseExp(level, event.value);
-    return { ...event, valid: false, ...(isDeleted && { isDeleted }) };
-  });
-  return found ? { stats, events } : growth;
+  for (const { attribute, value } of withoutDoubles([...meant])) {
+    const level = ownValue(stats, attribute);
+    if (level) stats[attribute] = loseExp(level, value);
+  }
+  const withdrawn = { valid: false, ...(isDeleted && { isDeleted }) };
+  return { stats, events: growth.events.map((event) => (meant.has(event) ? { ...event, ...withdrawn } : event)) };
 }
 
 /** What a deleted record had earned, written anew once it is back. The same object when that is nothing. */

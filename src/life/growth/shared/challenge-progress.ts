@@ -51,7 +51,7 @@ export interface InstanceStats {
   maxStreak: number;
 }
 
-/** Counts complete days; none after the challenge's last one. */
+/** Counts complete days from the start to the challenge's last one: a phone may bring others back after a restart. */
 export function statsOf(
   definition: ChallengeDefinition,
   { startDate }: ChallengeInstance,
@@ -59,7 +59,7 @@ export function statsOf(
 ): InstanceStats {
   const end = offsetDate(startDate, definition.durationDays);
   const complete = Object.keys(days)
-    .filter((day) => day < end && isDayComplete(definition, days[day]))
+    .filter((day) => day >= startDate && day < end && isDayComplete(definition, days[day]))
     .sort();
   let run = 0;
   let maxStreak = 0;
