@@ -192,7 +192,33 @@ test('a task that waited when the application ended begins at the next start, wi
   await open({ userData });
   await says('第三件好了');
   expect(JSON.stringify(server.requests[0]!.body)).toContain('第三件');
-  expect(pictureCounts()[0]).toBe(1);
+  // With that of the second one, which was cut off.
+  expect(pictureCounts()[0]).toBe(2);
   await expect.poll(() => app.page.locator('.agent-offer').textContent()).toContain('恢复任务');
   running.give();
+});
+
+test('a shortened conversation keeps what the user wanted, and stays whole on the page', async () => {
+  const long = '，其余照旧'.repeat(200);
+  server.answer({ text: ['好的，记下了'] });
+  await open();
+  for (const task of ['标题都用蓝色', '按钮放右边', '三', '四']) {
+    await send(task + long);
+    await expect.poll(() => server.requests.length).toBeGreaterThan(0);
+    await expect.poll(button).toBe('发送');
+    server.requests.length = 0;
+  }
+  const before = (await messages()).length;
+  server.answer({ text: ['- 标题用蓝色，按钮放右边'] });
+  await send('/compact ');
+  await says('已整理成摘要');
+  expect((await messages()).length).toBeGreaterThan(before);
+  await says('标题都用蓝色');
+  server.answer({ text: ['接着做'] });
+  await send('接下来呢');
+  await says('接着做');
+  const sent = JSON.stringify(server.requests.at(-1)!.body.messages);
+  expect(sent).toContain('标题用蓝色，按钮放右边');
+  expect(sent).not.toContain('标题都用蓝色');
+  expect(sent).toContain('四，其余照旧');
 });

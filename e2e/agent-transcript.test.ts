@@ -311,8 +311,8 @@ test('commands run at once, also beside a task, and never reach the model', asyn
   expect(agent.cancelled).toEqual([]);
   agent.end({ result: '好' });
   await expect.poll(() => page.locator('#agent-send-btn').textContent()).toBe('发送');
-  await command('/compact', /已压缩: \d+ → 6 条/);
-  await command('/cost', /上下文用量: 0%/);
+  await command('/compact', /对话还不长/);
+  await command('/cost', /上下文用量: 60%/);
   await command('/model local-one', '· 模型已切换为: local-one');
   await command('/review', /已填入审查任务/);
   expect(await box.inputValue()).toContain('审查当前工作区');

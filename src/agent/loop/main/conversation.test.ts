@@ -91,6 +91,32 @@ test('without a summary the old messages are left out; what is still too long is
   expect(conversation.usage.contextPct).toBeLessThan(80);
 });
 
+test.each([
+  [
+    'asked for now is cut in its middle, and the user is told',
+    [],
+    '日志开头' + 'x'.repeat(90_000) + '日志结尾',
+    ['notice'],
+  ],
+  ['said before is cut without a word', [say('user', '日志开头' + 'x'.repeat(90_000) + '日志结尾')], '谢谢', []],
+  [
+    'is long only together',
+    [say('user', `日志开头${'x'.repeat(14_000)}`), say('assistant', 'z'.repeat(14_000))],
+    'y'.repeat(15_000) + '日志结尾',
+    ['notice'],
+  ],
+])('a text that no model could read and that was %s', async (_, earlier, asked, told) => {
+  const { conversation, events } = setUp();
+  await conversation.begin(earlier);
+  conversation.add({ role: 'user', content: [{ type: 'text', text: asked }], isTask: true });
+  await conversation.fit([]);
+  expect(conversation.usage.contextPct).toBeLessThan(80);
+  expect(JSON.stringify(conversation.messages)).toMatch(/日志开头.*中间省略了 \d+ 字.*日志结尾/);
+  expect(events).toEqual(told);
+  await conversation.fit([]);
+  expect(events).toEqual(told);
+});
+
 test('what has changed around the run comes into message 0 with the next compaction', async () => {
   const { conversation, state, texts } = setUp();
   await conversation.begin([say('user', 'a'), say('assistant', 'b')]);

@@ -1,4 +1,5 @@
-import { cutText } from '../../../base/data/shared/text';
+import { recordOf } from '../../../base/data/shared/objects';
+import { asText, cutText } from '../../../base/data/shared/text';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import type { ApiTool } from '../../tools/main/tool';
 import { type ChatMessage, COMPACTED, callsOf, remembered } from '../shared/messages';
@@ -20,6 +21,13 @@ const KEPT_RESULTS = 5; // replies with their calls
 const MIN_KEPT_RESULTS = 2;
 const WITHOUT_SUMMARY = '更早的对话没能整理成摘要，已经省略。需要时请重新查看文件和结果。';
 const MIN_RESULT = 200; // characters that a cut result keeps
+/** The share of the list's limit that one text may take, and what is left of it where even less doesn't fit. */
+const LONGEST = 0.5;
+const SHORTEST = 0.01;
+/** A text is cut a little shorter than it must be: estimates differ from place to place. */
+const MARGIN = 0.9;
+const tooLongAsGiven = (count: number): string =>
+  `有一段内容太长，这个模型一次读不完：只带上了开头和结尾，中间省略了约 ${count} 字。要看全文的话，把它存成文件放进工作区，我可以分段读。`;
 
 /** Arguments and thoughts go to the model, too, and can be as long as files. */
 const messageTokens = remembered((message) => {
@@ -85,11 +93,30 @@ export class Conversation {
   async fit(tools: readonly ApiTool[]): Promise<void> {
     this.toolTokens = estimateTokensTextOnly([{ content: JSON.stringify(tools) }]);
     const limit = Math.floor(this.window * FULL) - this.toolTokens;
+    // A summary of all the others would make no room for it.
+    let leftOut = this.shortenTexts(limit * LONGEST);
     const cleared = withoutOldResults(this.list, limit);
     if (cleared) this.replace([...cleared], '旧的工具结果已清理');
     if (tokensOf(this.list) >= limit) await this.compact('对话快要超出模型的上下文');
     const shorter = withShorterResults(this.list, limit);
     if (tokensOf(shorter) < tokensOf(this.list)) this.replace(shorter, '最长的工具结果已缩短');
+    for (let share = LONGEST / 2; tokensOf(this.list) >= limit && share > SHORTEST; share /= 2)
+      leftOut += this.shortenTexts(limit * share);
+    if (leftOut > 0) this.options.send({ type: 'notice', message: tooLongAsGiven(leftOut) });
+  }
+
+  /** Gives how many characters are missing now of what the user has asked this task for. */
+  private shortenTexts(maxTokens: number): number {
+    let leftOut = 0;
+    this.list = this.list.map((message, place) => {
+      const text = place > 0 && message.role !== 'tool' && callsOf(message).length === 0 ? longestText(message) : '';
+      const tokens = estimateTokensTextOnly([{ content: text }]);
+      if (tokens <= maxTokens) return message;
+      const kept = Math.floor(((text.length * maxTokens) / tokens) * MARGIN);
+      if (message.isTask) leftOut += text.length - kept;
+      return withText(message, middleOut(text, kept));
+    });
+    return leftOut;
   }
 
   /** The service takes less than its model's name promises. False: the list can't be made any shorter. */
@@ -144,6 +171,28 @@ const summaryMessage = (summary: string | null): ChatMessage => ({
   role: 'system',
   content: `${COMPACTED}\n${summary ?? WITHOUT_SUMMARY}`,
 });
+
+const textsOf = ({ content }: ChatMessage): string[] =>
+  Array.isArray(content) ? content.map((block) => asText(recordOf(block).text)) : [asText(content)];
+
+const longestText = (message: ChatMessage): string =>
+  textsOf(message).reduce((longest, text) => (text.length > longest.length ? text : longest));
+
+/** With another text in the place of its longest one. */
+function withText(message: ChatMessage, text: string): ChatMessage {
+  const { content } = message;
+  if (!Array.isArray(content)) return { ...message, content: text };
+  const longest = longestText(message);
+  return {
+    ...message,
+    content: content.map((block) => (recordOf(block).text === longest ? { ...block, text } : block)),
+  };
+}
+
+function middleOut(text: string, kept: number): string {
+  const half = Math.floor(kept / 2);
+  return `${cutText(text, half)}\n……（中间省略了 ${text.length - 2 * half} 字）……\n${text.slice(-half)}`;
+}
 
 /** Services refuse answers without their call, and calls without an answer. */
 export function withoutOrphans(messages: readonly ChatMessage[]): ChatMessage[] {

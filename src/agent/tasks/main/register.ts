@@ -36,6 +36,7 @@ export function registerAgentTasks(context: MainContext): void {
   bridge.handle('agent-confirm-response', (answer) => host.confirm(answer));
   bridge.handle('agent-set-session-permission', ({ category, granted }) => host.setPermission(category, granted));
   bridge.handleFrom('agent-is-running', (asker) => host.state(asker));
+  bridge.handle('agent-summarize', async (talk) => (await engine()).summarizeTalk(context, talk));
   bridge.handle('agent-kept-files', async (messageIds) => (await engine()).keptTasks(context, messageIds));
   bridge.handle('agent-rewind-files', async (messageId) => {
     await host.giveWay();

@@ -4,8 +4,8 @@ import { isStoreDetached, Store } from '../../../shell/store/page/store';
 import { walkMessagesByKeys } from '../../../shell/ui/page/conversation/message-keys';
 import { offerToQuote } from '../../../shell/ui/page/conversation/selection-quote';
 import { registerPage } from '../../../shell/ui/page/pages';
+import { compact } from './commands/compact';
 import { showUsage } from './commands/reports';
-import { compact } from './commands/run-command';
 import { initContextRing } from './composer/context-ring';
 import { composer, initInputBox, quotes } from './composer/input-box';
 import { initModelChoice } from './composer/model-choice';
@@ -64,7 +64,7 @@ async function start(): Promise<void> {
   initSessionList();
   initSessionDialog();
   void followCodingCli();
-  initContextRing(compact, showUsage);
+  initContextRing(() => void compact(), showUsage);
   walkMessagesByKeys(transcript.list, composer.box);
   offerToQuote(transcript.list, quotes, isSharing);
   initSharing();

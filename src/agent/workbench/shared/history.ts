@@ -14,7 +14,9 @@ const UNFINISHED = '（这个任务中断了，没有做完。）';
 /** It never began, or was taken back: nobody waits for it any more. */
 const WITHDRAWN = '（这个任务没有做，用户再提起之前不用管它。）';
 
-const costOf = ({ content }: Sent): number => Math.ceil(content.length / 3) + 4;
+const SUMMARY = '【更早的对话，已经整理成摘要】';
+
+export const costOf = ({ content }: Pick<Sent, 'content'>): number => Math.ceil(content.length / 3) + 4;
 
 /** A task's record stands directly in front of its reply. */
 export const hasReply = (entries: readonly AgentHistoryEntry[], record: AgentProcessEntry): boolean => {
@@ -44,7 +46,8 @@ export function historyFor(
 ): Sent[] {
   const told: Sent[] = [];
   let asked: Sent | undefined;
-  for (const entry of entries)
+  const { summary, start } = summaryOf(entries);
+  for (const entry of entries.slice(start))
     if (entry.type !== 'process') {
       if (entry.role !== 'system') told.push(sentOf(entry, picturesOf(entry)));
     } else if (isOf(own, entry)) asked = told.pop();
@@ -54,14 +57,25 @@ export function historyFor(
   const earlier = withPictures(told);
   // Its own pictures go out with the task.
   const last = asked ? [{ role: asked.role, content: asked.content }] : [];
-  return newest([...earlier, ...last], Math.floor(contextWindow * SHARE));
+  const budget = Math.floor(contextWindow * SHARE) - summary.reduce((sum, message) => sum + costOf(message), 0);
+  return [...summary, ...newest([...earlier, ...last], budget)];
 }
 
-const sentOf = ({ role, content }: AgentHistoryMessage, images: readonly SentImage[]): Sent => ({
-  role: role as Sent['role'],
-  content,
-  ...(images.length > 0 && { images: [...images] }),
-});
+/** What stands for the beginning of the conversation, and where the rest starts. */
+export function summaryOf(entries: readonly AgentHistoryEntry[]): { summary: Sent[]; start: number } {
+  const summary = entries.flatMap((entry) => (entry.type === 'process' ? [] : (entry.meta?.summary ?? []))).at(-1);
+  if (!summary) return { summary: [], start: 0 };
+  const start = entries.findIndex(({ timestamp }) => timestamp === summary.until) + 1;
+  return { summary: [{ role: 'user', content: `${SUMMARY}\n${summary.text}` }], start };
+}
+
+function sentOf({ role, content, displayContent, meta }: AgentHistoryMessage, images: readonly SentImage[]): Sent {
+  const said = { role: role as Sent['role'], content };
+  if (images.length > 0) return { ...said, images: [...images] };
+  // Where they were described, the words stay.
+  const isLost = meta?.imageCount && content === displayContent;
+  return isLost ? { ...said, content: `${content}\n\n${GONE}` } : said;
+}
 
 /** The newest ones stay, and a word says where others were. */
 function withPictures(messages: readonly Sent[]): Sent[] {

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import type { TokenUsageEvent } from '../../../shell/bridge/shared/types';
 import { helpText, readCommand } from './commands';
-import { compacted } from './compacting';
 import { statusReport, usageReport } from './reports';
 import { createAgentStats } from './task-stats';
 
@@ -59,19 +58,6 @@ test('tokens of helpers count, and what has no price is named', () => {
     '⚠ Chat 有 2 次调用供应商未返回用量（真实费用未入账）',
   ]);
   expect(usageReport({ ...facts, usage, stats })).toContain('├ 缓存命中');
-});
-
-test('twelve entries become the last five behind a line', () => {
-  const work = { type: 'process' as const, prompt: '', messageId: '', steps: [{ kind: 'section' as const, text: '' }] };
-  const entries = Array.from({ length: 12 }, (_, timestamp) => ({ ...work, timestamp }));
-  const { entries: left, freed } = compacted(entries, 99);
-  expect(left.slice(1)).toEqual(entries.slice(-5));
-  expect(left[0]).toMatchObject({
-    content: '[已压缩] 之前的 7 条消息（含 7 个任务、7 个工具调用）已压缩。',
-    timestamp: 99,
-  });
-  expect(freed).toBe(6);
-  expect(compacted(entries.slice(0, 3), 99)).toEqual({ entries: entries.slice(0, 3), freed: 0 });
 });
 
 test('commands are read in any letter case', () => {

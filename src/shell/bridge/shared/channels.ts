@@ -1,6 +1,7 @@
 import type { CronJob, CronRun, FloatBehavior, ProxyConfig } from '../../store/shared/records';
 import type { LoadedData, NumberedValue, PageSave, StoreUpdate } from '../../store/shared/updates';
 import type {
+  AgentApiConfig,
   AgentConfirmAnswer,
   AgentProgressEvent,
   AgentRunRequest,
@@ -176,6 +177,10 @@ export interface InvokeChannels {
   'agent-cancel': (task?: { taskId: string }) => { success: boolean; message: string }; // no task: all; message also on failure
   'agent-confirm-response': (answer: AgentConfirmAnswer) => { success: boolean; error?: string };
   'agent-set-session-permission': (grant: { category: GrantCategory; granted: boolean }) => Success;
+  'agent-summarize': (talk: {
+    apiConfig: AgentApiConfig;
+    messages: { role: 'user' | 'assistant'; content: string }[]; // oldest first
+  }) => Success<{ summary: string }>;
   'agent-kept-files': (messageIds: string[]) => string[]; // those of the tasks whose files can still be restored
   'agent-rewind-files': (messageId: string) => {
     success: boolean;
@@ -419,6 +424,7 @@ export const ALLOWED_INVOKE_CHANNELS = names<InvokeChannels>({
   'agent-cancel': 'main',
   'agent-confirm-response': 'main',
   'agent-set-session-permission': 'main',
+  'agent-summarize': 'main',
   'agent-kept-files': 'main',
   'agent-rewind-files': 'main',
   'agent-backup-list': 'main',

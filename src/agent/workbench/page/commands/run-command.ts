@@ -2,23 +2,18 @@ import { getProvider, inferProviderFromBaseUrl } from '../../../../chat/models/s
 import { modules } from '../../../../shell/modules/page/modules';
 import { keep } from '../../../../shell/store/page/keep';
 import { Store } from '../../../../shell/store/page/store';
-import type { AgentHistoryEntry } from '../../../../shell/store/shared/records';
 import { suggestText } from '../../../../shell/ui/page/conversation/box-text';
-import { showToast } from '../../../../shell/ui/page/toast';
 import { type AutonomyLevel, autonomyLevel } from '../../shared/agent-settings';
 import { helpText, readCommand } from '../../shared/commands';
-import { compacted } from '../../shared/compacting';
-import { estimateContext } from '../composer/context-ring';
 import { composer } from '../composer/input-box';
 import { grants } from '../confirm/grants';
 import { toggleGrants } from '../confirm/one-click';
 import { conversation } from '../conversations/conversation';
 import { clearSession, startNewSession } from '../conversations/sessions';
-import { tasks } from '../tasks/running-tasks';
-import { redraw } from '../transcript/message-list';
 import { showCommandStatus } from '../transcript/status-bar';
 import { selectWorkspace } from '../workspace/choose';
 import { skillTask } from '../workspace/skills';
+import { compact } from './compact';
 import { showGuidelines } from './guidelines';
 import { showStatus, showUsage } from './reports';
 
@@ -65,21 +60,6 @@ export async function runCommand(text: string): Promise<void> {
   }
   await commands[cmd]!(args);
   showCommandStatus(`命令 ${cmd} 已执行`);
-}
-
-export function compact(): void {
-  const { entries } = conversation;
-  if (tasks.isLocked) showToast('Agent 执行中，请等待完成后再压缩', 'warning');
-  else if (entries.length === 0) say('对话为空，无需压缩。');
-  else shorten(entries);
-}
-
-function shorten(entries: readonly AgentHistoryEntry[]): void {
-  const { entries: left, freed } = compacted(entries, conversation.nextTimestamp());
-  conversation.entries = left;
-  redraw();
-  estimateContext();
-  say(`已压缩: ${entries.length} → ${left.length} 条（释放约 ${freed} 个工具结果的 token）`);
 }
 
 /** The main model, which the chat uses, too. */

@@ -5,6 +5,7 @@ import type { AgentProgressEvent } from '../../../../shell/bridge/shared/types';
 import { Store } from '../../../../shell/store/page/store';
 import { type MenuRow, showItemMenu } from '../../../../shell/ui/page/item-menu';
 import { estimateTokens } from '../../../loop/shared/token-estimate';
+import { summaryOf } from '../../shared/history';
 import { conversation } from '../conversations/conversation';
 import { tasks } from '../tasks/running-tasks';
 import type { Task } from '../tasks/task';
@@ -78,10 +79,13 @@ function resetContextRing(): void {
   show({ contextPct: 0, contextUsed: 0, contextWindow: contextWindow(model) });
 }
 
-/** After its messages have become fewer, by the rule that the agent measures with. */
+/** After less of it goes to models, by the rule that the agent measures with. */
 export function estimateContext(): void {
-  const said = conversation.messages.filter(({ role }) => role !== 'system');
-  const contextUsed = estimateTokens(said);
+  const { summary, start } = summaryOf(conversation.entries);
+  const said = conversation.entries
+    .slice(start)
+    .flatMap((entry) => (entry.type === 'process' || entry.role === 'system' ? [] : entry));
+  const contextUsed = estimateTokens([...summary, ...said]);
   const size = contextWindow(model);
   show({ contextPct: Math.round((contextUsed / size) * 100), contextUsed, contextWindow: size });
 }

@@ -27,7 +27,7 @@ export function requestOf(
   busy: readonly AgentProcessEntry[],
 ): AgentRunRequest {
   const settings = agentSettings(Store.load('agentConfig'));
-  const apiConfig = apiConfigOf(settings.qwenWebSearch);
+  const apiConfig = apiConfigOf(settings);
   const { maxTurns, requireConfirmWrite, requireConfirmExec, systemPrompt, timeout } = settings;
   return {
     ...asked,
@@ -57,7 +57,7 @@ function picturesFor({ baseUrl, model }: AgentApiConfig): (message: AgentHistory
 }
 
 /** The model that the conversation has chosen. */
-function apiConfigOf(qwenWebSearch: boolean): AgentApiConfig {
+export function apiConfigOf({ qwenWebSearch } = agentSettings(Store.load('agentConfig'))): AgentApiConfig {
   const main = Store.load('aiConfig');
   if (!isRecord(main)) throw new Error('请先在设置中配置 AI API（配置未找到）');
   const { modelPresetId = null, thinkingOverride = null } = getSessions()[conversation.id] ?? {};

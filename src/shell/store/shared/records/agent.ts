@@ -50,6 +50,7 @@ export interface AgentHistoryMessage {
     elapsedMs?: number;
     elapsedTime?: number;
     filesChanged?: FileChangeSummary;
+    summary?: { text: string; until: Ms }; // stands for the entries up to that one, when models are told of the conversation
   };
   timestamp: Ms; // names the entry within its conversation
   displayContent?: string; // as the bubble shows it
