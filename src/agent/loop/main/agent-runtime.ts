@@ -321,37 +321,47 @@ export class AgentRuntime implements Runtime {
         headless: headlessAutoDeny,
       }),
       keep: (targets, signal) => this.keepFiles(targets, signal),
-      watch: (...call) => this.watchProgram(...call),
+      keepNamed: (args, signal) => this.keepNamed(args, signal),
+      watch: (toolName, args) => this.watchProgram(toolName, args),
       onLate: () => this.end(new RunEnd('等待确认太久，任务已暂停', 'paused')),
       warn: (toolName, args) => this.review(toolName, args),
     });
   }
 
   private async keepFiles(targets: readonly TargetPath[], signal: AbortSignal): Promise<void> {
-    if (!this.taskId) return;
+    if (this.taskId) await this.noticed(fileHistoryOf(this.context).keep(this.taskId, targets, signal));
+  }
+
+  /** The user hears of copies that take long. */
+  private async noticed<T>(keeping: Promise<T>): Promise<T> {
     const timer = setTimeout(() => this.events.send({ type: 'notice', message: KEEPING }), QUIET_MS);
     try {
-      await fileHistoryOf(this.context).keep(this.taskId, targets, signal);
+      return await keeping;
     } finally {
       clearTimeout(timer);
     }
   }
 
-  /** What the program is asked for by name is kept, and what it changes besides is noted. */
-  private async watchProgram(name: string, args: JsonRecord, signal: AbortSignal): Promise<() => Promise<void>> {
+  private async keepNamed(args: JsonRecord, signal: AbortSignal): Promise<() => Promise<void>> {
     const { taskId, toolContext, context } = this;
-    const { workDir } = toolContext;
     if (!taskId) return async () => {};
-    await this.keepFiles(await namedFiles(args, workDir, guardFromContext(toolContext)), signal);
+    const named = await namedFiles(args, toolContext.workDir, guardFromContext(toolContext));
+    const forgetUnchanged = await this.noticed(fileHistoryOf(context).keepForNow(taskId, named, signal));
+    return () => this.tried(forgetUnchanged());
+  }
+
+  private async watchProgram(toolName: string, args: JsonRecord): Promise<() => Promise<void>> {
+    const { taskId, context } = this;
+    const { workDir } = this.toolContext;
+    if (!taskId) return async () => {};
     // In a terminal it works on when the call has ended.
-    const end = name === 'terminal' ? async () => null : await watchFolder(resolveRealPath(workDir) ?? workDir);
-    return async () => {
-      try {
-        await fileHistoryOf(context).note(taskId, await end(), wordsOf(args));
-      } catch (error) {
-        context.log.warn('[Agent] 没能记下命令改了哪些文件:', errorMessage(error));
-      }
-    };
+    const end = toolName === 'terminal' ? async () => null : await watchFolder(resolveRealPath(workDir) ?? workDir);
+    return async () => this.tried(fileHistoryOf(context).note(taskId, await end(), wordsOf(args)));
+  }
+
+  /** The call has ended, whatever becomes of what is noted about it. */
+  private tried(noting: Promise<void>): Promise<void> {
+    return noting.catch((error) => this.context.log.warn('[Agent] 没能记下命令改了哪些文件:', errorMessage(error)));
   }
 
   /** One snapshot for the whole task: a change counts from the next one on. */

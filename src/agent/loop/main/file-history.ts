@@ -89,6 +89,27 @@ export class FileHistory {
     await this.write([files, ...moved.map((each) => each.files)]);
   }
 
+  /**
+   * Keeps what a program may change. What it gives is to be called at the program's end: then the history forgets what is as
+   * it was, since a rewind must not take back what the user writes there later.
+   */
+  async keepForNow(
+    messageId: string,
+    targets: readonly TargetPath[],
+    signal?: AbortSignal,
+  ): Promise<() => Promise<void>> {
+    const files = this.find(messageId)?.trackedFileBackups ?? {};
+    const fresh = pathsOf(targets).filter((path) => !Object.hasOwn(files, path));
+    const before = await entriesAt(fresh, signal);
+    await this.keep(messageId, targets, signal);
+    return async () => {
+      const now = await entriesAt(fresh);
+      const same = fresh.filter((path) => JSON.stringify(now.get(path)) === JSON.stringify(before.get(path)));
+      for (const path of same) delete files[path];
+      if (same.length > 0) await this.write([files]);
+    };
+  }
+
   /** What a program has changed, as far as nothing was kept. `words`: what was asked for by name goes with a rewind. */
   async note(messageId: string, changes: OtherChanges | null, words: readonly string[]): Promise<void> {
     const task = this.find(messageId);

@@ -15,7 +15,6 @@ import type { Cards } from './cards';
 import { cutTexts } from './events';
 import type { Judge, JudgeSettings } from './judge';
 import { NOTHING_FOUND, type Verdict } from './operation';
-import { namedFiles } from './program-changes';
 import { replacedFile } from './replaced-file';
 import type { Secrets } from './secrets';
 import type { Admission } from './tool-calls';
@@ -44,8 +43,10 @@ interface GateOptions {
   audit(fields: AuditFields): void;
   /** Keeps what a call is about to change. Ends with the signal. */
   keep(targets: readonly TargetPath[], signal: AbortSignal): Promise<void>;
-  /** The same for a program, of which nobody knows what it changes. What it gives is to be called at the program's end. */
-  watch?(name: string, args: JsonRecord, signal: AbortSignal): Promise<() => Promise<void>>;
+  /** The same for a program, as far as it is asked for by name. What it gives is to be called at the program's end. */
+  keepNamed?(args: JsonRecord, signal: AbortSignal): Promise<() => Promise<void>>;
+  /** Notes what the program changes besides, until that is called. */
+  watch?(name: string, args: JsonRecord): Promise<() => Promise<void>>;
   /** Who holds the files that a call writes. */
   holder: string;
   signal: AbortSignal;
@@ -53,6 +54,10 @@ interface GateOptions {
   onLate(): void;
   /** What the user should know besides before a call of high risk; "" for nothing. */
   warn(toolName: string, args: JsonRecord): Promise<string>;
+}
+
+async function inTurn(steps: readonly (() => Promise<void>)[]): Promise<void> {
+  for (const step of steps) await step();
 }
 
 /** Whether a call hands its work to a program that changes files by itself. */
@@ -63,11 +68,13 @@ const startsProgram = (name: string): boolean =>
 export class Gate {
   /** Ends with the call under way: what a tool has asked is then of no use any more. */
   private callEnd = new AbortController();
+  /** For programs that the one under way has started. */
+  private readonly programEnds: (() => Promise<void>)[] = [];
 
   constructor(private readonly options: GateOptions) {}
 
   async admit(name: string, asked: JsonRecord): Promise<Admission> {
-    const { toolContext, secrets, keep, watch, holder, signal } = this.options;
+    const { toolContext, secrets, keep, keepNamed, watch, holder, signal } = this.options;
     const args = secrets.argsFor(name, asked);
     // Refused arguments change nothing: the tool says so itself.
     const tool = toolContext.toolRegistry.get(name);
@@ -94,7 +101,7 @@ export class Gate {
     if (!(await fileWriteLock.acquire(changed, holder, signal))) throw signal.reason;
     const callEnd = new AbortController();
     this.callEnd = callEnd;
-    let endWatch: (() => Promise<void>) | undefined;
+    const ends: (() => Promise<void>)[] = [];
     const free = (): void => {
       callEnd.abort();
       fileWriteLock.release(changed, holder);
@@ -104,10 +111,14 @@ export class Gate {
       toolContext.targets = undefined;
       toolContext.reading = undefined;
     };
-    const release = (): unknown => (endWatch ? endWatch().finally(free) : free());
+    const release = (): unknown => {
+      if (ends.length === 0) return free();
+      return inTurn([...ends, ...this.programEnds.splice(0)]).finally(free);
+    };
     try {
       await keep(targets, signal);
-      if (startsProgram(name) && !reading) endWatch = await watch?.(name, args, signal);
+      if (startsProgram(name) && !reading && keepNamed && watch)
+        ends.push(await keepNamed(args, signal), await watch(name, args));
     } catch (error) {
       free();
       signal.throwIfAborted();
@@ -155,10 +166,10 @@ export class Gate {
 
   /** Keeps what a program that has asked is about to change. */
   async keepFor(name: string, input: unknown): Promise<void> {
-    const { toolContext, signal, keep } = this.options;
+    const { toolContext, signal, keep, keepNamed } = this.options;
     const args = recordOf(input);
-    const named = startsProgram(name) ? await namedFiles(args, toolContext.workDir, guardFromContext(toolContext)) : [];
-    await keep([...(await targetPaths(name, args, toolContext)), ...named], signal);
+    await keep(await targetPaths(name, args, toolContext), signal);
+    if (startsProgram(name) && keepNamed) this.programEnds.push(await keepNamed(args, signal));
   }
 
   /** `folder`: where a command would run. */

@@ -12,7 +12,11 @@ const server = await startModelServer();
 afterAll(() => server.close());
 
 /** A task that makes these calls, all allowed; then it is taken back. */
-async function undone(files: Record<string, string>, calls: [name: string, args: object][]) {
+async function undone(
+  files: Record<string, string>,
+  calls: [name: string, args: object][],
+  meanwhile: (workDir: string) => void = () => {},
+) {
   const app = agentContext();
   for (const [name, text] of Object.entries(files)) {
     mkdirSync(dirname(join(app.workDir, name)), { recursive: true });
@@ -27,6 +31,7 @@ async function undone(files: Record<string, string>, calls: [name: string, args:
   expect(await run).toMatchObject({ success: true });
   clearInterval(answering);
   expect(all('tool_error')).toEqual([]);
+  meanwhile(app.workDir);
   const result = await rewindFiles(app.context, 'msg_1');
   const names = readdirSync(app.workDir, { recursive: true, withFileTypes: true })
     .filter((entry) => entry.isFile())
@@ -62,15 +67,29 @@ test.skipIf(process.platform === 'win32')(
 );
 
 test.skipIf(process.platform === 'win32')('what it changes besides is named, and never called restored', async () => {
-  const script =
-    "require('fs').writeFileSync(['no','te.md'].join(''), 'new'); require('fs').writeFileSync('o'+'ut.md', '')";
-  const { result, now } = await undone({ 'note.md': 'old', 'fix.js': script }, [bash('node fix.js')]);
-  expect(result).toEqual({
+  const write = (...name: string[]) => `require('fs').writeFileSync(${JSON.stringify(name)}.join(''), 'new');`;
+  const script = write('do', 'cs/note.md') + write('do', 'cs/out.md') + write('pack', 'age.json');
+  const files = { 'docs/note.md': 'old', 'package.json': '{}', 'fix.js': script };
+  const { result, now } = await undone(files, [bash('node fix.js')]);
+  expect(result).toMatchObject({
     success: true,
-    filesChanged: [],
+    filesChanged: [expect.stringMatching(/package\.json$/)],
     notUndone: '命令还改过 note.md，当时没有副本，恢复不了；命令新建的 out.md 还留着',
   });
-  expect(now).toMatchObject({ 'note.md': 'new' });
+  expect(now).toMatchObject({ 'docs/note.md': 'new', 'package.json': '{}' });
+});
+
+test.skipIf(process.platform === 'win32')('what a command has left alone is none of its changes', async () => {
+  const { result, now } = await undone(
+    { 'src/a.ts': 'a', 'b.md': 'b' },
+    [bash('test -d src && touch c.md')],
+    (folder) => {
+      writeFileSync(join(folder, 'src/a.ts'), 'typed');
+      writeFileSync(join(folder, 'b.md'), 'typed');
+    },
+  );
+  expect(result).toEqual({ success: true, filesChanged: [expect.stringMatching(/c\.md$/)] });
+  expect(now).toEqual({ 'src/a.ts': 'typed', 'b.md': 'typed' });
 });
 
 test('names are found in commands, requests and addresses', () => {

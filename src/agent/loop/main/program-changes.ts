@@ -13,6 +13,7 @@ import { entriesAt } from './file-history-copies';
 /** Longer texts, such as scripts, name files all the same, and mostly at their beginning. */
 const MAX_WORDS = 3000;
 const MAX_COMMAND_WORDS = 200;
+const MAX_TOP_FILES = 100;
 const MB = 1024 * 1024;
 const MAX_COPIED_BYTES = 200 * MB;
 /** Of what lies in folders that are named, but for programs that take such a folder away as a whole. */
@@ -65,6 +66,10 @@ export async function namedFiles(args: unknown, workDir: string, guard: PathGuar
     const below = await entriesBelow(path, AbortSignal.timeout(FOLDER_MS), isMade).catch(() => []);
     for (const entry of below) (isTaken ? taken : workedIn).set(entry.path, { path: entry.path, operation: 'delete' });
   }
+  // Programs change settings and lists of packages that nobody names.
+  for (const entry of entriesOf(workDir).slice(0, MAX_TOP_FILES))
+    if (entry.isFile())
+      workedIn.set(join(workDir, entry.name), { path: join(workDir, entry.name), operation: 'write' });
   const found = [
     ...(await affordable(named, MAX_COPIED_BYTES)),
     ...(await affordable(taken, MAX_COPIED_BYTES)),
