@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import type { ChatMessage, KnowledgeCard } from '../src/shell/store/shared/records';
 import { type App, type AppOptions, startApp } from './harness/app';
-import { idle, send, toast } from './harness/chat-page';
+import { idle, sees, send, toast } from './harness/chat-page';
 import { type Answer, type ModelRequest, startModelServer } from './servers/chat-model';
 
 const ARTICLE = '帮你把知识记住的，不是反复看，而是讲给别人听。今天买了咖啡花了 20 元。'.repeat(40);
@@ -263,6 +263,44 @@ test('without a model, and with one that fails, nothing that was given is lost',
   await app.remove();
 });
 
+test('an explanation outlives a restart, and whoever speaks of something else has left it', async () => {
+  const data = { knowledgeCards: [{ id: 'a', title: '复利', rawText: '利息再生利息', points: ['滚雪球'] }] };
+  let app = await openCards({ data } as never);
+  const begin = async (): Promise<void> => {
+    await go(app.page, 'knowledge');
+    await openCard(app.page, '复利');
+    await press(app.page, '讲给Lorwen听');
+    await app.page.waitForSelector('#feynman-banner >> text=正在把《复利》讲给Lorwen听');
+    await idle(app.page);
+  };
+  await begin();
+  await app.quit();
+  app = await startApp({ userData: app.userData });
+  await go(app.page, 'ai');
+  server.answer({ text: ['✓ 都讲对了\n{"feynmanScore": 85}'] });
+  await send(app.page, '就是每个月花 20 元买咖啡的钱存着，利息还会生利息');
+  await app.page.waitForSelector('.feynman-result >> text=掌握度 0 → 15');
+  await sees(app.page, '得分：85');
+  expect(await app.page.locator('#feynman-banner').isVisible()).toBe(false);
+  await expect.poll(() => cardsOf(app)[0]).toMatchObject({ mastery: 15 });
+
+  server.answer({ text: ['讲讲看？'] }, { text: ['已经帮你记好了'] });
+  await begin();
+  await send(app.page, '帮我记一笔午饭 20 元');
+  await toast(app.page, '未实际写入');
+  await app.page.waitForSelector('#feynman-banner', { state: 'hidden' });
+  server.answer({ text: ['讲讲看？'] }, { text: ['今天晴。@@ACTION_START{"type":"end_explanation"}@@ACTION_END'] });
+  await begin();
+  await send(app.page, '外面天气真好');
+  await sees(app.page, '今天晴。');
+  await app.page.waitForSelector('#feynman-banner', { state: 'hidden' });
+  expect(await app.page.locator('.ai-card').count()).toBe(0);
+  await begin();
+  await app.page.click('#feynman-exit');
+  await app.page.waitForSelector('#feynman-banner', { state: 'hidden' });
+  await app.remove();
+});
+
 test('nothing is made of a page that shows no article; it is read again from its card. What is too long or too many is told', async () => {
   const app = await openCards();
   const { page } = app;
@@ -310,6 +348,7 @@ test('grades for a quiz that was left change no card and disturb no later one', 
   await page.keyboard.press('Control+Enter');
   await expect.poll(() => server.requests.length).toBe(2);
   await page.keyboard.press('Escape');
+  await page.click('#confirm-ok');
   await page.waitForSelector('#knowledge-quiz-modal', { state: 'hidden' });
   await begin();
   await page.keyboard.type('新的答案');

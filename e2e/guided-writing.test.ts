@@ -42,7 +42,7 @@ test('three questions in the evening become a page that stays', async () => {
   expect(day(app)).toMatchObject({ date: '2026-03-05', reflectionList: JSON.parse(POINTS) });
   expect(answers(app)).toEqual(['一', '二', '三']);
   expect(await page.locator('.ai-quick-commands').isVisible()).toBe(true);
-  expect(server.requests).toHaveLength(1);
+  expect(server.requests.filter(({ body }) => JSON.stringify(body).includes('提炼 2 到 4 条'))).toHaveLength(1);
 
   await page.click('#ai-daily-reflection-btn');
   await sees(page, '今天的每日一省已经完成啦');
@@ -128,6 +128,43 @@ test('the three questions go on after a restart; the next morning they are over'
   await send(app.page, '早上好');
   await sees(app.page, '早呀。');
   expect(await app.page.locator('#ai-messages >> text=停在了半路').count()).toBe(1);
+  expect(answers(app)).toEqual(['一', '二']);
+  expect(app.errors).toEqual([]);
+  await app.remove();
+});
+
+test('whoever speaks of something else has left the questions, which go on where they were; so does a new day', async () => {
+  const app = await openChat();
+  const { page } = app;
+  server.answer(({ body }) => {
+    const asked = JSON.stringify(body.messages);
+    if (asked.includes('是不是在回答它')) return { text: [`{"isAnswer": ${!/用户说：(?:算了|帮我)/.test(asked)}}`] };
+    return { text: [asked.includes('提炼 2 到 4 条') ? POINTS : '好，那先这样。'] };
+  });
+  const [, second, third] = questionsOf('2026-03-05').map(({ text }) => text);
+  await page.click('#ai-daily-reflection-btn');
+  await send(page, '一');
+  await page.waitForSelector('#reflection-banner >> text=第 2 / 3 题');
+  await send(page, '算了，不想答了');
+  await sees(page, '好，那先这样。');
+  expect(await page.locator('#reflection-banner').isVisible()).toBe(false);
+  expect(await page.locator(`#ai-messages >> text=${third}`).count()).toBe(0);
+
+  await page.click('#ai-daily-reflection-btn');
+  await sees(page, `我们接着上次的聊。`);
+  expect(await page.innerText('#ai-messages >> .ai-message >> nth=-1')).toContain(second);
+  await send(page, '二', '帮我记一笔午饭 20 元');
+  await expect.poll(() => page.locator('#ai-messages >> text=好，那先这样。').count()).toBe(2);
+  await page.click('#ai-daily-reflection-btn');
+  await page.click('#reflection-exit');
+  await page.waitForSelector('.toast:has-text("先放在这儿")');
+  await page.click('#ai-daily-reflection-btn');
+
+  // The application stays open overnight.
+  await page.clock.setFixedTime(new Date(2026, 2, 6, 8));
+  await send(page, '早上好');
+  await expect.poll(() => page.locator('#ai-messages >> text=好，那先这样。').count()).toBe(3);
+  await expect.poll(() => answers(app)).toEqual(['一', '二']);
   expect(app.errors).toEqual([]);
   await app.remove();
 });

@@ -1,4 +1,5 @@
 import { errorMessage } from '../../../base/data/shared/objects';
+import { scoreInWords } from '../../../life/knowledge/shared/feynman';
 import { followUp, modules } from '../../../shell/modules/page/modules';
 import type { AiConfig } from '../../../shell/store/shared/records';
 import { showToast } from '../../../shell/ui/page/toast';
@@ -18,8 +19,8 @@ import { callAPIStream, getAIConfig, UserStoppedError } from '../../models/page/
 import { failureReason, isAboutSettings } from '../../models/shared/failure-reason';
 import { BrokenOff } from '../../models/shared/model-error';
 import { EMPTY_REPLY } from '../../models/shared/reply-reader';
-import { claimsWrite, typedText } from '../shared/entry-words';
-import { hiddenNotes } from '../shared/hidden-notes';
+import { claimsWrite, typedText, wantsEntry } from '../shared/entry-words';
+import { END_EXPLANATION, EXPLANATION_NOTE, hiddenNotes } from '../shared/hidden-notes';
 import { chatState } from './chat-state';
 import { showFeeling } from './companion';
 import { Reply } from './reply';
@@ -52,11 +53,12 @@ export async function answer(sent: string, kept?: Promise<boolean>): Promise<voi
   try {
     if ((await kept) === false) return reply.remove();
     const explanation = explanationUnderway();
-    // Only that asks for a search or an entry, and tells of a mood.
-    const typed = explanation ? '' : typedText(sent);
+    const typed = explanation && sent.includes(explanation) ? '' : typedText(sent);
     const { raw, search, ending } = await ask(typed, reply, controller, explanation);
     await conclude(reply, raw, ending, search);
-    if (typed) warnOfUnwritten(typed, raw);
+    const hasLeft = explanation !== '' && typed !== '' && speaksOfElse(typed, raw);
+    if (hasLeft) modules.KnowledgeFeynman?.endExercise();
+    if (typed && (hasLeft || !explanation)) warnOfUnwritten(typed, raw);
     isAnswered = true;
   } catch (error) {
     await breakOff(reply, sent, error);
@@ -86,10 +88,13 @@ async function ask(
   const config = getAIConfig() as AiConfig;
   // Edited outside the application, it counts from the next message on.
   await loadPersonaFile(true).catch(() => {});
-  const search = await searchFor(typed, reply, controller.signal);
-  saveEmotionLog(detectEmotionSignal(typed));
+  // An explanation asks for no search and no entry, and tells of no mood.
+  const wish = explanation ? '' : typed;
+  const search = await searchFor(wish, reply, controller.signal);
+  saveEmotionLog(detectEmotionSignal(wish));
 
-  const notes = hiddenNotes(typed, config.persona) + (search ? `\n\n${search.context}` : '');
+  const explained = explanation && typed && EXPLANATION_NOTE;
+  const notes = explained + hiddenNotes(wish, config.persona) + (search ? `\n\n${search.context}` : '');
   const turns = withNotes(getRecentHistory(getChatHistory(), explanation), notes);
   const onChunk = (_piece: string, soFar: string): void => {
     chatState._aiLastStreamText = soFar;
@@ -126,25 +131,36 @@ function withNotes(turns: ChatTurn[], notes: string): ChatTurn[] {
 async function conclude(reply: Reply, raw: string, ending = '', search: ChatSearch | null = null): Promise<void> {
   const { text, actions, emotionId } = parseReply(ending ? raw : withEnds(raw));
   const memories = actions?.filter(isSmallMemory) ?? [];
-  const offers = actions?.filter((action) => !isSmallMemory(action)) ?? [];
+  const offers = offersIn(actions);
   const remembered = carryOut(memories, new Date());
   const said = (ending ? visibleText(raw) : text) || wordless(offers, await remembered);
-  const shown = ending ? `${said}\n\n（${ending}）` : said;
+  const shown = scoreInWords(ending ? `${said}\n\n（${ending}）` : said);
   reply.settle(shown, search?.sources);
   // The page draws the reply before it goes on.
   await new Promise((done) => setTimeout(done));
 
   // The reply is safe; none of these may take it for a failed one.
   showFeeling(shown, emotionId);
-  followUp(() => !ending && modules.KnowledgeFeynman?.onAssistantReply(shown));
+  followUp(() => !ending && modules.KnowledgeFeynman?.onAssistantReply(said));
   followUp(() => offers.length > 0 && renderConfirmCard(offers));
   followUp(() => renderInlineActions(shown));
+}
+
+const offersIn = (actions: ChatAction[] | null): ChatAction[] =>
+  actions?.filter((action) => !isSmallMemory(action) && action.type !== END_EXPLANATION) ?? [];
+
+/** In the midst of an explanation: the model says so, does what was asked, or only claims that it has. */
+function speaksOfElse(typed: string, raw: string): boolean {
+  const { text, actions } = parseReply(withEnds(raw));
+  const says = actions?.some(({ type }) => type === END_EXPLANATION) ?? false;
+  return says || offersIn(actions).length > 0 || (wantsEntry(typed) && claimsWrite(text, ''));
 }
 
 /** The user may take a reply in words alone for a record that was made. */
 function warnOfUnwritten(typed: string, raw: string): void {
   const whole = withEnds(raw);
-  const { text, actions } = parseReply(whole);
+  const { text, actions: all } = parseReply(whole);
+  const actions = all?.some(({ type }) => type !== END_EXPLANATION);
   if (actions && hasBrokenActions(whole)) showToast('⚠️ 有一部分没说完整，卡片上只有看得懂的', 'warning');
   if (!actions && (claimsWrite(text, typed) || hasBrokenActions(whole)))
     showToast('⚠️ 刚才Lorwen只做了文字回复，未实际写入。可回复「记一笔」重试', 'warning');

@@ -8,12 +8,20 @@ import { loadPersonaFile } from '../../context/page/persona';
 import { buildUserFactLines, buildUserRuleLines } from '../../context/page/profile';
 import { buildSystemPrompt } from '../../context/page/prompt';
 import { callAPIStream } from '../../models/page/model-client';
+import { answer } from './answer';
 import { chatState, endReply, nextIdle, stopAIStream } from './chat-state';
 import { showFeeling } from './companion';
 import { isConfigured, sendRefusal } from './configuration';
 import { composer, quotes } from './input-box';
 import { flushAIInterruptQueue, queueAIInterrupt, returnInterrupts } from './interrupts';
-import { appendBubble, appendTyping, clearMessageList, removeTyping, scrollToBottom } from './message-list';
+import {
+  appendBubble,
+  appendTyping,
+  clearMessageList,
+  deleteMessages,
+  removeTyping,
+  scrollToBottom,
+} from './message-list';
 import { endChoice } from './message-menu';
 import { freeReplySlot, holdReplySlot } from './reply-slot';
 import { addMessage } from './transcript';
@@ -23,6 +31,9 @@ export const chatInternals = Object.assign(chatState, {
   isConfigured,
   sendRefusal,
   addMessage,
+  deleteMessages,
+  /** As a message that was just sent. */
+  answerNewest: (sent: string) => answer(sent),
   appendBubble,
   clearMessageList: () => {
     endChoice();

@@ -16,7 +16,7 @@ import { addMessage } from './transcript';
 /** The one road of a message into the chat. Settles when its turn is over, and never rejects. */
 export async function sendMessage(text: string): Promise<void> {
   if (!text.trim()) return;
-  if (modules._dailyReflectionState?.active) answerGuide(text);
+  if (modules._dailyReflectionState?.active && !QUICK_PREFIX.test(text)) answerGuide(text);
   else if (modules.LifeDesign?.isActive()) await modules.handleLifeDesignInput?.(text);
   else if (chatState._aiStreaming) queueAIInterrupt(text);
   else if (sendRefusal()) showToast(sendRefusal(), 'warning');

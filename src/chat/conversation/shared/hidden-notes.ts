@@ -14,6 +14,12 @@ const PERSONA_NOTE = note(
   '对方正在训练你的自定义人格。回复末尾必须带上操作块，用 update_custom_persona 操作；它的 instructions 只写这一次新增或纠正的规则，用第三人称描述你自己。',
 );
 
+/** With it the model says that the user no longer explains a card. */
+export const END_EXPLANATION = 'end_explanation';
+export const EXPLANATION_NOTE = note(
+  `对方正在把一张知识卡讲给你听。这条消息是在讲它、问它，或者回应你的点评，就继续当教练。明显在说别的事，就像平常聊天那样回应，要写进软件的照常带上操作块，并在回复末尾另外加上 @@ACTION_START{"type":"${END_EXPLANATION}"}@@ACTION_END。`,
+);
+
 /** What the model is told behind the user's words, for this one request only. */
 export function hiddenNotes(text: string, persona: string | undefined): string {
   if (/@quick/i.test(text)) return '';

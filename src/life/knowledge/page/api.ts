@@ -2,7 +2,7 @@ import type { inviteInfo } from '../shared/invitation';
 import type { detectUrl, isVideoUrl } from '../shared/links';
 import type { loadCards } from './cards';
 import type { runFromUrl } from './distill';
-import type { activeMessage } from './exercise';
+import type { activeMessage, endExercise } from './exercise';
 import type { onAssistantReply } from './feynman';
 import type { collectChatText } from './intake';
 import type { callModel } from './models';
@@ -21,6 +21,10 @@ declare module '../../../shell/modules/page/modules' {
     };
     KnowledgeAttach: { openPicker: typeof openPicker };
     KnowledgeQuiz: { inviteInfo: typeof inviteInfo };
-    KnowledgeFeynman: { activeMessage: typeof activeMessage; onAssistantReply: typeof onAssistantReply };
+    KnowledgeFeynman: {
+      activeMessage: typeof activeMessage;
+      endExercise: typeof endExercise;
+      onAssistantReply: typeof onAssistantReply;
+    };
   }
 }

@@ -1,34 +1,28 @@
 import { Store } from '../../../shell/store/page/store';
+import type { ExplainedCard } from '../../../shell/store/shared/records';
 
 /** How many messages of the chat an explain-back may lie behind. */
 const REACH = 20;
 
-/** An explain-back in the chat. It lasts until its score, and once its message is sent, while that is in reach. */
-interface FeynmanExercise {
-  cardId: string;
-  /** The message that began it. */
-  message: string;
-  isSent: boolean;
-}
-
-let exercise: FeynmanExercise | null = null;
-
+/** The explain-back in the chat. It lasts until its score, or until its user speaks of something else. */
 export function beginExercise(cardId: string, message: string): void {
-  exercise = { cardId, message, isSent: false };
+  keep({ cardId, message, isSent: false });
 }
 
-export function endExercise(): void {
-  exercise = null;
-}
+const keep = (exercise: ExplainedCard): void => void Store.save('explainedCard', exercise);
 
-export function activeExercise(): FeynmanExercise | null {
-  if (!exercise) return null;
-  const { message, isSent } = exercise;
+export const endExercise = (): void => keep({ cardId: '', message: '', isSent: false });
+
+export function activeExercise(): ExplainedCard | null {
+  const exercise = Store.load('explainedCard');
+  if (!exercise?.cardId) return null;
   const isThere = Store.load('aiChatHistory', [])
     .slice(-REACH)
-    .some(({ content }) => content.includes(message));
-  exercise = isThere || !isSent ? { ...exercise, isSent: isThere } : null;
-  return exercise;
+    .some(({ content }) => content.includes(exercise.message));
+  if (isThere === exercise.isSent) return exercise;
+  if (isThere) keep({ ...exercise, isSent: true });
+  else endExercise();
+  return isThere ? exercise : null;
 }
 
 /** The text that began the explain-back under way, "" without one. */

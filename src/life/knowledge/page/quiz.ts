@@ -30,7 +30,10 @@ let round: Round | null = null;
 const dialog = new Dialog('knowledge-quiz-modal', {
   // A turned wheel is too small a gesture to give up the questions, and a click beside them to give up the answers.
   close: (reason) => reason !== 'wheel' && !(reason === 'click' && round?.phase === 'grade') && dialog.close(),
-  holdsText: () => round?.phase === 'answer' && [...round.answers, answerBox().value.trim()].some(Boolean),
+  // While they are graded the answers can still get lost.
+  holdsText: () =>
+    round?.phase === 'grade' ||
+    (round?.phase === 'answer' && [...round.answers, answerBox().value.trim()].some(Boolean)),
   onClosed: () => {
     round = null;
   },

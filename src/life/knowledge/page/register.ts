@@ -9,13 +9,14 @@ import { showToast } from '../../../shell/ui/page/toast';
 import { inviteInfo } from '../shared/invitation';
 import { detectUrl, isVideoUrl } from '../shared/links';
 import { loadCards } from './cards';
-import { activeMessage } from './exercise';
+import { activeMessage, endExercise } from './exercise';
+import { bindExerciseBanner } from './exercise-banner';
 
 export function registerKnowledge(): void {
   publish('KnowledgeModule', { loadCards });
   publish('KnowledgeDistill', { detectUrl, isVideoUrl });
   publish('KnowledgeQuiz', { inviteInfo });
-  publish('KnowledgeFeynman', { activeMessage });
+  publish('KnowledgeFeynman', { activeMessage, endExercise });
   registerLater({
     name: '知识库',
     load: () => import('./knowledge-page').then(({ registerKnowledgePage }) => registerKnowledgePage()),
@@ -31,6 +32,7 @@ export function registerKnowledge(): void {
   });
   registerPage({ route: 'knowledge', section: 'knowledge-module', later: '知识库' });
   document.addEventListener('store-ready', bindInvitation, { once: true });
+  document.addEventListener('store-ready', bindExerciseBanner, { once: true });
   bindButtons();
 }
 

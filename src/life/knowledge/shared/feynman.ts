@@ -42,6 +42,9 @@ export function parseFeynmanScore(reply: string): number | null {
   return scores.findLast((score) => score <= 100) ?? null;
 }
 
+/** As people read it. */
+export const scoreInWords = (reply: string): string => reply.replace(SCORE, '得分：$1');
+
 export function applyFeynmanResult(
   card: KnowledgeCard,
   score: number,

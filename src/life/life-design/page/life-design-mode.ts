@@ -1,9 +1,16 @@
 import { onClick } from '../../../base/dom/page/elements';
 import { publish } from '../../../shell/modules/page/modules';
+import { onNewDay } from '../../../shell/ui/page/new-day';
 import { openArchive } from './blueprint-archive';
 import { enterLifeDesign, exitLifeDesign, handleLifeDesignInput, ldSidebarClick, ldStartNewRound } from './design-mode';
 import { entryMenu } from './entry-menu';
-import { endDailyReflection, endOldReflection, handleReflectionAnswer, startDailyReflection } from './reflection-guide';
+import {
+  endDailyReflection,
+  endOldReflection,
+  handleReflectionAnswer,
+  leaveDailyReflection,
+  startDailyReflection,
+} from './reflection-guide';
 import { generateWeeklyReport } from './weekly-report';
 
 const MENU = {
@@ -26,6 +33,8 @@ export function registerLifeDesignMode(): void {
     startNewRound: ldStartNewRound,
   });
   endOldReflection();
+  onNewDay(endOldReflection);
+  onClick('reflection-exit', leaveDailyReflection);
   onClick('ld-banner-exit', () => exitLifeDesign(true));
   for (const [id, act] of Object.entries(MENU))
     onClick(id, () => {

@@ -1,3 +1,4 @@
+import { byId, setText } from '../../../base/dom/page/elements';
 import type { Day, ReflectionAnswer } from '../../../shell/store/shared/records';
 import type { ReflectionQuestion } from '../../focus/shared/daily-questions';
 
@@ -18,6 +19,10 @@ export const modes = {
   set guide(next) {
     guide = next;
     document.body.classList.toggle('reflection-active', next.stage !== 'idle');
+    const banner = byId('reflection-banner');
+    if (banner) banner.hidden = next.stage !== 'asking';
+    if (next.stage === 'asking')
+      setText('reflection-progress', `第 ${next.answers.length + 1} / ${next.questions.length} 题，你说的话就是回答`);
   },
   /** Life design has the chat's messages and its box. */
   get isDesigning(): boolean {

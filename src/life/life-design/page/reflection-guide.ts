@@ -1,23 +1,39 @@
-import { randomText } from '../../../base/data/shared/ids';
 import { byId } from '../../../base/dom/page/elements';
 import { isEndpointComplete } from '../../../chat/models/shared/endpoint';
 import { failureReason } from '../../../chat/models/shared/failure-reason';
 import { modules } from '../../../shell/modules/page/modules';
 import { keeping } from '../../../shell/store/page/keep';
-import { Store } from '../../../shell/store/page/store';
 import type { Day, ReflectionAnswer, ReflectionPoint } from '../../../shell/store/shared/records';
 import { showToast } from '../../../shell/ui/page/toast';
 import { parseReflectionList } from '../shared/model-lists';
-import { answered, firstWords, openReflection, pointsRequest, savedWords } from '../shared/reflection';
+import {
+  answerCheck,
+  answered,
+  firstWords,
+  goingOn,
+  pointsRequest,
+  savedWords,
+  saysNoAnswer,
+} from '../shared/reflection';
 import { chat, modelConfig } from './chat';
-import { modes } from './modes';
+import { type Guide, modes } from './modes';
+import {
+  closeOldReflection,
+  forgetUnfinished,
+  keepUnfinished,
+  newReflection,
+  pausedAnswers,
+} from './unfinished-reflection';
 
-/** A message of Lorwen's in the daily chat. */
-function say(text: string): void {
+const CHECK_MS = 20_000;
+
+/** A message of Lorwen's in the daily chat; gives its id. */
+function say(text: string): string {
   // Without a model the chat shows how to set one up instead.
   if (byId('ai-chat-area')?.hidden) modules.refreshAIView?.(true);
   const { id, ts } = chat.addMessage('assistant', text);
   chat.appendBubble('assistant', text, ts, id);
+  return id;
 }
 
 /** For what the user says next. */
@@ -26,6 +42,18 @@ function readyBox(): void {
   chat.changePlaceholder();
   // Who has gone on to something else stays there.
   if (!document.activeElement?.matches('input, textarea, select')) byId('ai-input')?.focus({ preventScroll: true });
+}
+
+type Asking = Extract<Guide, { stage: 'asking' }>;
+
+/** The newest message of the guide, which goes when the one before it was no answer. */
+let asked = '';
+
+function ask(guide: Asking, words: (question: string) => string = (question) => question): void {
+  const { date, questions, answers } = guide;
+  modes.guide = guide;
+  keepUnfinished({ date, answers: [...answers] });
+  asked = say(words(questions[answers.length]!.text));
 }
 
 /** Asks the day's three questions, one after the other; pressed again, from the first one on. */
@@ -38,53 +66,97 @@ export function startDailyReflection(): void {
     say('今天的每日一省已经完成啦。你可以在「记录 → 每日一省」里查看。');
   else {
     const date = ReflectionModule.getTodayDate();
-    const questions = ReflectionModule.pickDailyQuestions(date);
+    const answers = pausedAnswers(date);
     chat.returnInterrupts();
-    modes.guide = { stage: 'asking', date, questions, answers: [] };
-    say(firstWords(questions[0]!.text));
+    const questions = ReflectionModule.pickDailyQuestions(date);
+    ask({ stage: 'asking', date, questions, answers }, answers.length > 0 ? goingOn : firstWords);
     readyBox();
   }
 }
 
-/** Those that a restart has stopped on an earlier day: the next morning nobody's greeting is an answer. */
+/** For who comes back on another day. */
 export function endOldReflection(): void {
-  if (modes.guide.stage === 'idle' && openReflection(Store.load('aiChatHistory', [])))
-    say('上次的每日一省停在了半路，就先到那儿吧。想接着聊，随时点「每日一省」重新开始。');
+  if (closeOldReflection()) say('上次的每日一省停在了半路，就先到那儿吧。想接着聊，随时点「每日一省」重新开始。');
 }
 
-/** The questions are gone, and with them what they asked for. */
+/** What is answered so far stays, and the guide goes on there when it is opened again on the same day. */
 export function endDailyReflection(): void {
-  if (modes.guide.stage === 'asking') modes.guide = { stage: 'idle' };
+  const { guide } = modes;
+  if (guide.stage === 'asking') pause(guide.date, guide.answers);
+}
+
+function pause(date: Day, answers: readonly ReflectionAnswer[]): void {
+  if (answers.length > 0) keepUnfinished({ date, answers: [...answers], isPaused: true });
+  else forgetUnfinished();
+  modes.guide = { stage: 'idle' };
+}
+
+export function leaveDailyReflection(): void {
+  endDailyReflection();
+  readyBox();
+  showToast('先放在这儿，今天想接着答，再点「每日一省」', 'info');
 }
 
 export function handleReflectionAnswer(answer: string): void {
   const { guide } = modes;
   if (guide.stage !== 'asking') return;
-  const answers = [...guide.answers, answered(guide.questions[guide.answers.length]!, answer)];
-  const next = guide.questions[answers.length];
-  if (next) {
-    modes.guide = { ...guide, answers };
-    say(next.text);
-  } else void finishReflectionGuide(guide.date, answers);
+  const place = guide.answers.length;
+  const question = guide.questions[place]!;
+  const isAnswer = checkAnswer(question.text, answer);
+  const next = { ...guide, answers: [...guide.answers, answered(question, answer)] };
+  if (next.answers.length === next.questions.length) return void finishReflectionGuide(next, isAnswer);
+  ask(next);
+  void isAnswer.then((isOne) => {
+    const { guide: now } = modes;
+    const isStillAsked = now.stage === 'asking' && now.questions === guide.questions && now.answers.length > place;
+    if (!isOne && isStillAsked) goOnTalking(now, place);
+  });
+}
+
+/** Nobody but the model can tell; without one, whatever comes is an answer. */
+async function checkAnswer(question: string, said: string): Promise<boolean> {
+  if (!modules.backgroundModel?.()) return true;
+  const messages = [{ role: 'user', content: answerCheck(question, said) }] as const;
+  const asked = { messages, temperature: 0, maxTokens: 200, timeoutMs: CHECK_MS };
+  const reply = await modules.askBackgroundModel?.(asked).catch(() => '');
+  return !saysNoAnswer(reply ?? '');
+}
+
+/** Whoever has spoken of something else has left: that is a message to Lorwen like any other. */
+function goOnTalking({ date, answers }: Asking, place: number): void {
+  pause(date, answers.slice(0, place));
+  chat.deleteMessages(new Set([asked]));
+  void chat.answerNewest(answers.at(-1)!.answer);
 }
 
 /** Has the model find what went well and what fell short, and stores the day. With or without it, no answer is lost. */
-async function finishReflectionGuide(date: Day, answers: readonly ReflectionAnswer[]): Promise<void> {
-  const day = { id: `reflection_${Date.now()}_${randomText(5)}`, date, qaList: [...answers] };
+async function finishReflectionGuide(guide: Asking, isAnswer: Promise<boolean>): Promise<void> {
+  const { date, answers } = guide;
+  const day = newReflection(date, answers);
+  keepUnfinished({ date, answers: [...answers] });
   /** Whether the disk has it. */
-  const save = (reflectionList: ReflectionPoint[]): Promise<boolean> =>
-    keeping(() => modules.ReflectionModule?.saveReflection({ ...day, reflectionList })).kept;
+  const save = async (reflectionList: ReflectionPoint[]): Promise<boolean> => {
+    const isKept = await keeping(() => modules.ReflectionModule?.saveReflection({ ...day, reflectionList })).kept;
+    if (isKept) forgetUnfinished();
+    return isKept;
+  };
   const saveAnswers = (): void => void save([]);
   modes.guide = { stage: 'finishing' };
   window.addEventListener('beforeunload', saveAnswers);
   const hasModel = isEndpointComplete(modelConfig());
-  if (hasModel) say('今天的 3 个问题回答完啦，我来帮你整理一下反省要点...');
+  if (hasModel) asked = say('今天的 3 个问题回答完啦，我来帮你整理一下反省要点...');
   chat.setInputDisabled(true);
   chat.appendTyping();
-  const found = hasModel ? await findPoints(answers).catch((error: unknown) => ({ reason: failureReason(error) })) : [];
+  const points = hasModel ? findPoints(answers).catch((error: unknown) => ({ reason: failureReason(error) })) : [];
+  const [found, isLastOne] = await Promise.all([points, isAnswer]);
   window.removeEventListener('beforeunload', saveAnswers);
-  const isKept = await save('reason' in found ? [] : found);
   chat.removeTyping();
+  if (!isLastOne) {
+    chat.setInputDisabled(false);
+    goOnTalking(guide, answers.length - 1);
+    return;
+  }
+  const isKept = await save('reason' in found ? [] : found);
   if (!isKept) say('整理反省时出了点问题，回答也未能保存。请检查设置或稍后重试。');
   else if ('reason' in found)
     say('整理反省时出了点问题，但你的回答已保存。你可以稍后去「记录 → 每日一省」里手动补充。');

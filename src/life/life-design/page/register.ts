@@ -1,17 +1,16 @@
-import { localDateStr } from '../../../base/data/shared/dates';
 import { onClick } from '../../../base/dom/page/elements';
 import { registerLater } from '../../../shell/modules/page/later';
 import { modules, publish } from '../../../shell/modules/page/modules';
-import { Store } from '../../../shell/store/page/store';
 import * as diaryDraft from '../shared/diary-draft';
-import { openReflection } from '../shared/reflection';
 import type * as mode from './design-mode';
 import { modes } from './modes';
+import { closeOldReflection, resumeDailyReflection } from './unfinished-reflection';
 
 export const DiaryDraft = { ...diaryDraft };
 
 export const dailyReflectionState = {
   get active(): boolean {
+    if (modes.guide.stage === 'asking') closeOldReflection();
     return modes.guide.stage !== 'idle';
   },
   /** All is answered: what is sent now isn't an answer. */
@@ -26,12 +25,6 @@ export interface LifeDesign {
   exit: typeof mode.exitLifeDesign;
   onSidebarClick: typeof mode.ldSidebarClick;
   startNewRound: typeof mode.ldStartNewRound;
-}
-
-/** After a restart in the midst of the day's questions the next answer is still one. */
-function resumeDailyReflection(): void {
-  const open = openReflection(Store.load('aiChatHistory', []));
-  if (open?.date === localDateStr()) modes.guide = { stage: 'asking', ...open };
 }
 
 export function registerLifeDesign(): void {

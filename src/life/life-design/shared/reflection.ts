@@ -1,6 +1,7 @@
-import { tsToLocalDate } from '../../../base/data/shared/dates';
-import type { ChatMessage, Day, ReflectionAnswer, ReflectionPoint } from '../../../shell/store/shared/records';
-import { questionsOf, type ReflectionQuestion } from '../../focus/shared/daily-questions';
+import { recordOf } from '../../../base/data/shared/objects';
+import { jsonIn } from '../../../chat/models/shared/json-reply';
+import type { ReflectionAnswer, ReflectionPoint } from '../../../shell/store/shared/records';
+import type { ReflectionQuestion } from '../../focus/shared/daily-questions';
 
 export const firstWords = (question: string): string =>
   `我们来做个今日反省吧，今天有 3 个问题想和你一起看看。\n\n${question}`;
@@ -12,28 +13,23 @@ export const answered = ({ id, category, text }: ReflectionQuestion, answer: str
   answer,
 });
 
-interface OpenReflection {
-  date: Day;
-  questions: readonly ReflectionQuestion[];
-  answers: readonly ReflectionAnswer[];
+export const goingOn = (question: string): string => `我们接着上次的聊。\n\n${question}`;
+
+/** Whether what the user has said is an answer at all. */
+export function answerCheck(question: string, said: string): string {
+  return `每日一省问了用户一个问题，用户说了一句话。请判断这句话是不是在回答它。
+
+- 答得短、答得随意、答得跑题，都算回答。
+- 明显是不想答了、想退出，或者在让你办别的事、另外起了话头，才不算。
+- 拿不准就算回答。
+
+只输出一个 JSON 对象，不要别的文字：{"isAnswer": true} 或 {"isAnswer": false}
+
+问题：${question}
+用户说：${said}`;
 }
 
-/** The day's questions, as far as they are answered, when a conversation ends with one of them. */
-export function openReflection(history: readonly ChatMessage[]): OpenReflection | null {
-  const start = history.findLastIndex(
-    ({ role, content }) => role === 'assistant' && content.startsWith(firstWords('')),
-  );
-  const said = history.slice(start);
-  if (start < 0 || said.length % 2 === 0) return null;
-  const date = tsToLocalDate(said[0]!.ts);
-  const questions = questionsOf(date);
-  const asked = said.filter((_, place) => place % 2 === 0);
-  const isGuide = asked.every(({ content }, place) => content.endsWith(questions[place]?.text ?? '\0'));
-  const replies = said.filter((_, place) => place % 2 === 1);
-  return isGuide
-    ? { date, questions, answers: replies.map(({ content }, place) => answered(questions[place]!, content.trim())) }
-    : null;
-}
+export const saysNoAnswer = (reply: string): boolean => recordOf(jsonIn(reply, '{}')).isAnswer === false;
 
 export function pointsRequest(answers: readonly ReflectionAnswer[]): string {
   const texts = answers.map(({ question, answer }) => `Q: ${question}\nA: ${answer}`);

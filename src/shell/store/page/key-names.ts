@@ -66,6 +66,8 @@ const NAMES: Readonly<Record<StoreKey, string>> = {
   studyGoals: '学习目标',
   knowledgeCards: '知识卡片',
   knowledgeSettings: '知识库设置',
+  explainedCard: '正在讲的知识卡',
+  unfinishedReflection: '没答完的每日一省',
   lifeDesignSession: '人生设计会话',
   lifeDesignBlueprints: '人生设计蓝图',
   checkInData: '打卡数据',

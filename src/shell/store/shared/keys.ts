@@ -30,6 +30,7 @@ import type {
   Day,
   DiaryDraft,
   DiaryRecord,
+  ExplainedCard,
   FloatSettings,
   FocusBefore,
   FormDraft,
@@ -70,6 +71,7 @@ import type {
   TransactionRecord,
   TrashClock,
   TrashEntry,
+  UnfinishedReflection,
   UnsavedNotes,
   UserData,
   VisionConfig,
@@ -338,7 +340,12 @@ export const STORE_KEYS = {
     form: [{ 'id?': 'text', 'title?': 'text', 'feynmanLog?': [{ score: 'number' }], 'quizLog?': [{}] }],
   }), // new ones in front; restored ones, and those of the phone, stand at the end
   knowledgeSettings: key<unknown>({ migrated: 24, exported: 35, synced: [24, 'value'] }), // open; carried along unread
+  explainedCard: key<ExplainedCard>({ exported: false, form: { cardId: 'text', message: 'text' } }),
   // life/life-design
+  unfinishedReflection: key<UnfinishedReflection>({
+    exported: false,
+    form: { date: 'text', answers: [{ question: 'text', answer: 'text' }], at: 'number' },
+  }),
   lifeDesignSession: key<LifeDesignSession>({
     migrated: 83,
     exported: 11,

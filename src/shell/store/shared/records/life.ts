@@ -169,6 +169,17 @@ export interface KnowledgeCard {
   myLink: string; // at most 30 characters
   quizLog: { at: Ms; correct: number; total: number }[]; // half points; oldest first, at most 20
 }
+export interface ExplainedCard {
+  cardId: string; // "": none
+  message: string; // the one that began it
+  isSent: boolean;
+}
+export interface UnfinishedReflection {
+  date: Day;
+  answers: ReflectionAnswer[]; // to the first questions of that day
+  at: Ms; // the last answer, or the beginning
+  isPaused?: boolean; // what is said in the chat is no answer
+}
 export interface LifeDesignSession {
   id: string; // "ld_" ms "_" r6
   createdAt: Ms;
