@@ -62,6 +62,10 @@ test('the files of the folder stay open while a task changes them', async () => 
   await expect.poll(names).toEqual(['src', 'main.js', 'README.md']);
   await row('main.js').click();
   expect(await page.inputValue('#agent-input')).toBe(`读取并分析文件：${join(shop, 'src/main.js')}`);
+  await page.fill('#agent-input', '把改成英文');
+  await page.locator('#agent-input').evaluate((box: HTMLTextAreaElement) => box.setSelectionRange(1, 1));
+  await row('README.md').click();
+  expect(await page.inputValue('#agent-input')).toBe(`把「${join(shop, 'README.md')}」改成英文`);
 
   await page.press('#agent-input', 'Enter');
   await expect.poll(() => agent.requests.length).toBe(1);

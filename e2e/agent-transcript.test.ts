@@ -304,6 +304,8 @@ test('commands run at once, also beside a task, and never reach the model', asyn
   await command('/clear', '· > /clear');
   await page.getByText('请等待完成后再清空会话').waitFor();
   expect(await texts('.user')).toContain('慢慢来');
+  await expect.poll(() => box.inputValue()).toBe('/clear');
+  await box.fill('');
   // From the list, Escape leads back to the box and no further.
   await box.press('ArrowUp');
   await page.keyboard.press('Escape');

@@ -22,8 +22,11 @@ export const helpText = (): string =>
     '提示：已安装的技能可用「/技能名」直接调用，输入 / 打开命令菜单。',
   ].join('\n');
 
+/** The first word could be one, which "/Users/li/report.md" can't. */
+export const startsWithCommand = (text: string): boolean => /^\/[\p{L}\p{N}_-]+(?:\s|$)/u.test(text);
+
 /** "/Model  deepseek-flash" is "/model" with "deepseek-flash". */
-export function readCommand(text: string): { cmd: string; args: string } {
-  const [cmd = '', ...args] = text.trim().split(/\s+/);
-  return { cmd: cmd.toLowerCase(), args: args.join(' ') };
+export function readCommand(text: string): { cmd: string; words: string } {
+  const [cmd = ''] = text.split(/\s/, 1);
+  return { cmd: cmd.toLowerCase(), words: text.slice(cmd.length).trim() };
 }

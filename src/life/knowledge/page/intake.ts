@@ -7,6 +7,7 @@ import type { MenuEntry } from '../../../shell/ui/page/item-menu';
 import { keepFields } from '../../../shell/ui/page/kept-fields';
 import { parseHash } from '../../../shell/ui/page/pages';
 import { showToast } from '../../../shell/ui/page/toast';
+import { pastedPictures, picturesIn } from '../../../shell/ui/page/transferred-pictures';
 import { LIMITS } from '../shared/card';
 import { type DistillRunResult, distillNotice } from '../shared/distill-result';
 import { detectUrl } from '../shared/links';
@@ -92,13 +93,9 @@ export async function collectChatText(): Promise<void> {
   if (isStored && box.value === typed && text.length <= LIMITS.source) setBoxText(box, '');
 }
 
-const picturesIn = (transfer: DataTransfer | null): File[] =>
-  [...(transfer?.files ?? [])].filter(({ type }) => type.startsWith('image/'));
-
-/** Copied from a spreadsheet, a text comes with its picture: it is still a text. */
 function onPaste(event: ClipboardEvent): void {
-  if (parseHash().module !== 'knowledge' || event.clipboardData?.types.includes('text/plain')) return;
-  const pictures = picturesIn(event.clipboardData);
+  if (parseHash().module !== 'knowledge') return;
+  const pictures = pastedPictures(event.clipboardData);
   if (pictures.length === 0) return;
   event.preventDefault();
   takePictures(pictures);

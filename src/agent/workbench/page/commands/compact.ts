@@ -13,11 +13,15 @@ const GAIN = 0.3;
 
 const say = (text: string): unknown => conversation.say('system', text);
 
-/** Has a summary stand for the earlier part, when models are told of the conversation. On the page all of it stays. */
-export async function compact(): Promise<void> {
-  if (tasks.isLocked) showToast('Agent 执行中，请等待完成后再压缩', 'warning');
-  else if (conversation.messages.every(({ role }) => role === 'system')) say('对话为空，无需压缩。');
+/** Has a summary stand for the earlier part, when models are told of the conversation. On the page all of it stays. false: not while a task runs. */
+export async function compact(): Promise<boolean> {
+  if (tasks.isLocked) {
+    showToast('Agent 执行中，请等待完成后再压缩', 'warning');
+    return false;
+  }
+  if (conversation.messages.every(({ role }) => role === 'system')) say('对话为空，无需压缩。');
   else await tasks.prepare(summarize);
+  return true;
 }
 
 async function summarize(): Promise<void> {

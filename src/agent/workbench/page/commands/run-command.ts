@@ -1,11 +1,11 @@
 import { getProvider, inferProviderFromBaseUrl } from '../../../../chat/models/shared/providers';
 import { modules } from '../../../../shell/modules/page/modules';
-import { keep } from '../../../../shell/store/page/keep';
 import { Store } from '../../../../shell/store/page/store';
 import { suggestText } from '../../../../shell/ui/page/conversation/box-text';
 import { type AutonomyLevel, autonomyLevel } from '../../shared/agent-settings';
-import { helpText, readCommand } from '../../shared/commands';
+import { helpText, readCommand, startsWithCommand } from '../../shared/commands';
 import { composer } from '../composer/input-box';
+import { changeModel } from '../composer/model-choice';
 import { grants } from '../confirm/grants';
 import { toggleGrants } from '../confirm/one-click';
 import { conversation } from '../conversations/conversation';
@@ -25,20 +25,23 @@ const LEVELS: Record<AutonomyLevel, string> = {
 
 const say = (text: string): unknown => conversation.say('system', text);
 
-/** What runs at once on the page and never reaches the model. */
-const commands: Record<string, (args: string) => unknown> = {
+/** What runs at once on the page and never reaches the model. false: it was refused. */
+const commands: Record<string, (words: string) => unknown> = {
   '/new': startNewSession,
   '/clear': clearSession,
   '/compact': compact,
   '/cost': showUsage,
   '/status': showStatus,
-  '/model': (name) => (name ? changeModel(name) : sayModel()),
+  '/model': async (name) => (name ? (await changeModel(name)) && say(`模型已切换为: ${name}`) : sayModel()),
   '/help': () => say(helpText()),
-  '/review': () =>
-    fillIn('审查当前工作区的所有代码，找出潜在的 bug、安全问题和改进建议', '已填入审查任务，发送即可开始。'),
-  '/init': () =>
+  '/review': (words) => {
+    const what = words ? '审查当前工作区的代码' : '审查当前工作区的所有代码';
+    fillIn(`${what}，找出潜在的 bug、安全问题和改进建议`, words, '已填入审查任务，发送即可开始。');
+  },
+  '/init': (words) =>
     fillIn(
       '在当前工作区创建 LORWEN.md 文件，包含项目名称、技术栈、编码规范等基本信息',
+      words,
       '已填入初始化任务，发送即可创建 LORWEN.md。',
     ),
   '/memory': showGuidelines,
@@ -47,25 +50,23 @@ const commands: Record<string, (args: string) => unknown> = {
   '/workspace': selectWorkspace,
   '/skills': () => modules.AgentScope?.toggleSkillsSidebar?.(),
 };
+const USING_WORDS = ['/model', '/review', '/init'];
 
 /** A skill of the same name goes before a command. */
-export const isCommand = (text: string): boolean => text.startsWith('/') && !skillTask(text);
+export const isCommand = (text: string): boolean => startsWithCommand(text) && !skillTask(text);
 
-export async function runCommand(text: string): Promise<void> {
-  const { cmd, args } = readCommand(text);
+/** Gives what the user still wants to say: all of a command that was refused, and the words that one has no use for. */
+export async function runCommand(text: string): Promise<string> {
+  const { cmd, words } = readCommand(text);
   say(`> ${text}`);
   if (!Object.hasOwn(commands, cmd)) {
     say(`未知命令: ${cmd}。输入 /help 查看可用命令。`);
-    return;
+    return text;
   }
-  await commands[cmd]!(args);
+  const isRefused = (await commands[cmd]!(words)) === false;
   showCommandStatus(`命令 ${cmd} 已执行`);
-}
-
-/** The main model, which the chat uses, too. */
-async function changeModel(model: string): Promise<void> {
-  const config = Store.load('aiConfig');
-  if (await keep({ aiConfig: { ...config, model } as typeof config })) say(`模型已切换为: ${model}`);
+  if (isRefused) return text;
+  return USING_WORDS.includes(cmd) ? '' : words;
 }
 
 function sayModel(): void {
@@ -74,9 +75,9 @@ function sayModel(): void {
   say(`当前模型: ${model || '未配置'}\n切换: /model <模型名>${hint ? `，比如 ${hint}` : ''}`);
 }
 
-function fillIn(task: string, line: string): void {
+function fillIn(task: string, words: string, line: string): void {
   say(line);
-  suggestText(composer.box, task);
+  suggestText(composer.box, words ? `${task}。${words}` : task);
 }
 
 function sayPermissions(): void {

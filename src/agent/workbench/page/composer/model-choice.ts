@@ -8,7 +8,9 @@ import {
   resolveThinking,
   type ThinkingState,
 } from '../../../../chat/models/shared/presets';
+import { keep } from '../../../../shell/store/page/keep';
 import { Store } from '../../../../shell/store/page/store';
+import type { AiConfig } from '../../../../shell/store/shared/records';
 import { type MenuRow, showItemMenu } from '../../../../shell/ui/page/item-menu';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { conversation } from '../conversations/conversation';
@@ -61,9 +63,12 @@ function showThinking(): void {
   if (!meta) toggle.title = '当前模型供应商未声明支持思考';
 }
 
+/** Without the copy of the main model. */
+const listedPresets = () => normalizePresets(Store.load('aiModelPresets')).filter(({ isSeed }) => !isSeed);
+
 function presetRows(): MenuRow[] {
   const chosen = session()?.modelPresetId;
-  const presets = normalizePresets(Store.load('aiModelPresets')).filter(({ isSeed }) => !isSeed);
+  const presets = listedPresets();
   if (presets.length === 0) return [{ label: '在 设置 → 模型连接 添加模型后可在此切换', disabled: true, act() {} }];
   return presets.map((preset) => {
     const checked = preset.id === chosen;
@@ -94,6 +99,19 @@ function choosePreset(modelPresetId: string | undefined): void {
   const name = modelPresetId && findPreset(Store.load('aiModelPresets'), modelPresetId)?.name;
   const done = modelPresetId ? `本会话已切换：${name || '预置模型'}` : '本会话已切回主模型';
   changeSession(conversation.id, { modelPresetId }, () => showToast(done));
+}
+
+/**
+ * The conversation goes on with the model of this name: with one of the list, else with the main model, which then has it
+ * for the chat, too. false: refused, and the user was told.
+ */
+export async function changeModel(name: string): Promise<boolean> {
+  const isMeant = (known: string): boolean => known.toLowerCase() === name.toLowerCase();
+  const preset = listedPresets().find((one) => isPresetComplete(one) && (isMeant(one.name) || isMeant(one.model)));
+  const chosen = session()?.modelPresetId;
+  if (preset?.id !== chosen && isRefused('切换模型', '切换')) return false;
+  if (!preset && !(await keep({ aiConfig: { ...main(), model: name } as AiConfig }))) return false;
+  return preset?.id === chosen || changeSession(conversation.id, { modelPresetId: preset?.id });
 }
 
 function toggleThinking(): void {

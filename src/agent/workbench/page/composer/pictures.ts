@@ -3,13 +3,13 @@ import { byId, onClick } from '../../../../base/dom/page/elements';
 import { PendingList } from '../../../../shell/ui/page/conversation/pending-list';
 import { type CompressedImage, ingestImageFiles } from '../../../../shell/ui/page/images';
 import { showToast } from '../../../../shell/ui/page/toast';
+import { pastedPictures, picturesIn } from '../../../../shell/ui/page/transferred-pictures';
 
 /** The pictures that go out with the next task. */
 export let pictures: PendingList<CompressedImage>;
 /** One lot after the other: each sees how much room the last has left. */
 let underWay: Promise<void> = Promise.resolve();
 
-const isPicture = ({ type }: { type: string }): boolean => type.startsWith('image/');
 const label = ({ width, height, sizeBytes }: CompressedImage): string =>
   `${width}×${height} · ${Math.max(1, Math.round(sizeBytes / 1024))}KB`;
 
@@ -22,10 +22,10 @@ export function initPictures(box: HTMLElement, onChange: () => void): void {
     onChange,
   });
   box.addEventListener('paste', (event) => {
-    const files = [...(event.clipboardData?.files ?? [])].filter(isPicture);
-    if (files.length === 0) return;
+    const pasted = pastedPictures(event.clipboardData);
+    if (pasted.length === 0) return;
     event.preventDefault();
-    addPictures(files);
+    addPictures(pasted);
   });
   bindChooser();
   bindDrop(byId('agent-main')!);
@@ -68,8 +68,8 @@ function bindDrop(place: HTMLElement): void {
     if (!hasFiles(event)) return;
     event.preventDefault();
     mark(false);
-    const files = [...event.dataTransfer!.files];
-    if (!files.every(isPicture)) showToast('仅支持拖入图片文件', 'warning');
-    addPictures(files);
+    const dropped = picturesIn(event.dataTransfer);
+    if (dropped.length < event.dataTransfer!.files.length) showToast('仅支持拖入图片文件', 'warning');
+    addPictures(dropped);
   });
 }

@@ -25,13 +25,17 @@ export const onForgotten = new Listeners<[]>();
 /** By id. "default" has none. */
 export const getSessions = (): Sessions => Store.load('agentSessions', {});
 
-const save = (agentSessions: Sessions, then?: () => void): void => void keep({ agentSessions }, then);
+const save = (agentSessions: Sessions, then?: () => void): Promise<boolean> => keep({ agentSessions }, then);
 
 /** A field set to undefined is removed. `then` waits for the disk. */
-export function changeSession(id: SessionId, change: Partial<AgentSessionRecord>, then?: () => void): void {
+export async function changeSession(
+  id: SessionId,
+  change: Partial<AgentSessionRecord>,
+  then?: () => void,
+): Promise<boolean> {
   const sessions = getSessions();
   const session = sessions[id];
-  if (session) save({ ...sessions, [id]: { ...session, ...change } }, then);
+  return session !== undefined && save({ ...sessions, [id]: { ...session, ...change } }, then);
 }
 
 const byLastUse = (isWanted: (session: AgentSessionRecord) => boolean): AgentSessionRecord[] =>
@@ -91,12 +95,14 @@ export async function switchSession(id: SessionId): Promise<void> {
   else showToast('会话不存在', 'warning');
 }
 
-export async function startNewSession(): Promise<void> {
-  if (isBusy('创建新会话')) return;
+/** false: not while a task runs. */
+export async function startNewSession(): Promise<boolean> {
+  if (isBusy('创建新会话')) return false;
   const { id: last } = conversation;
   const { answer: id, kept } = keeping(() => createSession());
   await open(id, '新会话已创建', kept);
   if (!(await kept) && conversation.id === id) await conversation.open(last);
+  return true;
 }
 
 const historyOf = (id: SessionId) => `agentChatHistory_${id}` as const;
@@ -122,12 +128,17 @@ const forgetWords = async (id: SessionId): Promise<boolean> =>
     Boolean,
   );
 
-export async function clearSession(): Promise<void> {
-  if (isBusy('清空会话')) return;
+/** false: not while a task runs, or the disk refused it. */
+export async function clearSession(): Promise<boolean> {
+  if (isBusy('清空会话')) return false;
   const { id } = conversation;
-  if (!((await forgetTasksOf(id)) && (await forgetWords(id)))) return showToast('会话没能清空，请再试一次', 'error');
-  onForgotten.emit();
-  await open(id, '会话已清空');
+  const isGone = (await forgetTasksOf(id)) && (await forgetWords(id));
+  if (!isGone) showToast('会话没能清空，请再试一次', 'error');
+  else {
+    onForgotten.emit();
+    await open(id, '会话已清空');
+  }
+  return isGone;
 }
 
 export function renameSession(id: SessionId, name: string, then?: () => void): void {

@@ -1,7 +1,7 @@
 import type { ComposerAction } from '../../../../shell/ui/page/conversation/composer';
 import { DOUBLE_MS } from '../../../../shell/ui/page/conversation/presses';
 import { isCommand, runCommand } from '../commands/run-command';
-import { clearSent, composer, typedContent } from '../composer/input-box';
+import { clearSent, composer, giveContentBack, typedContent } from '../composer/input-box';
 import { isJustAnswered } from '../confirm/cards';
 import { queueTask } from './queue';
 import { MAX_RUNNING, tasks } from './running-tasks';
@@ -28,13 +28,21 @@ export function submit(event?: Event): void {
   const carries = carriesMore(content);
   if (!text && !carries) {
     if (!isJustAnswered()) stopFocused();
-  } else if (isCommand(text)) {
-    clearSent(textOnly(text));
-    void runCommand(text);
-  } else if (focused && !carries) {
+  } else if (isCommand(text)) void obey(text);
+  else if (focused && !carries) {
     addRemark(text, focused);
     clearSent(content);
   } else void send(content, working.length === MAX_RUNNING ? queueTask : startTask);
+}
+
+async function obey(command: string): Promise<void> {
+  clearSent(textOnly(command));
+  let rest = command;
+  try {
+    rest = await runCommand(command);
+  } finally {
+    giveContentBack(textOnly(rest));
+  }
 }
 
 async function send(content: TaskContent, take: (content: TaskContent) => Promise<boolean>): Promise<void> {

@@ -25,12 +25,15 @@ function showFolder(): void {
   byId('agent-workspace-path')!.textContent = path?.split(/[\\/]/).findLast(Boolean) ?? '未选择';
 }
 
-/** The system's dialog makes the folder one that the agent may work in. */
-export async function selectWorkspace(): Promise<void> {
-  if (tasks.isLocked) return showToast('Agent 正在执行中，请等待完成后再切换工作区', 'warning');
+/** The system's dialog makes the folder one that the agent may work in. false: not while a task runs. */
+export async function selectWorkspace(): Promise<boolean> {
+  if (tasks.isLocked) {
+    showToast('Agent 正在执行中，请等待完成后再切换工作区', 'warning');
+    return false;
+  }
   const question = '切换后，当前对话会在新的工作区里继续。是否切换？';
-  if (conversation.entries.length > 0 && !(await showConfirm(question, '切换工作区'))) return;
-  await pickWorkspace();
+  if (conversation.entries.length === 0 || (await showConfirm(question, '切换工作区'))) await pickWorkspace();
+  return true;
 }
 
 /** The folder was renamed, moved or deleted. What was typed waits in the box. */

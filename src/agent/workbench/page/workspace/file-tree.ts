@@ -141,7 +141,7 @@ function entryView(entry: FileEntry): TemplateResult {
       type="button"
       title=${path}
       aria-expanded=${isDirectory ? isOpen : nothing}
-      @click=${() => (isDirectory ? toggle(path) : suggestText(composer.box, `读取并分析文件：${path}`))}
+      @click=${() => (isDirectory ? toggle(path) : suggestText(composer.box, `读取并分析文件：${path}`, `「${path}」`))}
       @dblclick=${() => !isDirectory && openPath(path)}
       @contextmenu=${(event: MouseEvent) => showItemMenu(event, entryMenu(entry), 'agent-file-ctx-menu')}
     >

@@ -10,18 +10,37 @@ export function giveBack(box: HTMLTextAreaElement, text: string): void {
   setBoxText(box, typed ? `${typed}\n${text}` : text);
 }
 
-/** Replaces the whole text in a way that the user can undo; on a hidden page, once it is shown. */
-export function suggestText(box: HTMLTextAreaElement, text: string): void {
+/** The last suggestion of each box: as long as nobody has changed it, the next one takes its place. */
+const suggested = new WeakMap<HTMLTextAreaElement, string>();
+/** "/review " and "用「周报」技能完成：" want to be completed. */
+const OPEN_END = /[\s：:]$/;
+
+/**
+ * Suggests what to ask, in a way that the user can undo; on a hidden page, once it is shown. What they have typed stays:
+ * a whole sentence comes behind it, an open one before it, and `part`, where there is one, at the caret instead.
+ */
+export function suggestText(box: HTMLTextAreaElement, text: string, part?: string): void {
   if (box.offsetParent === null) {
     const shown = new ResizeObserver(() => {
       if (box.offsetParent === null) return;
       shown.disconnect();
-      suggestText(box, text);
+      suggestText(box, text, part);
     });
     shown.observe(box);
     return;
   }
+  const { value, selectionEnd } = box;
+  const insert = (words: string, from: number, to = from): void => {
+    box.setSelectionRange(from, to);
+    document.execCommand('insertText', false, words);
+  };
   box.focus();
-  box.select();
-  document.execCommand('insertText', false, text);
+  if (!value.trim() || value === suggested.get(box)) {
+    insert(text, 0, value.length);
+    suggested.set(box, text);
+  } else if (part) insert(part, selectionEnd);
+  else if (OPEN_END.test(text)) {
+    insert(text, 0);
+    box.setSelectionRange(box.value.length, box.value.length);
+  } else insert(`${value.endsWith('\n') ? '' : '\n'}${text}`, value.length);
 }
