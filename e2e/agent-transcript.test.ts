@@ -256,7 +256,7 @@ test('a reply keeps its code, opens its files and sums up; an item of a plan goe
   agent.play(finish(REPLY, 1, { count: 1, added: 2, deleted: 0, files: [] }));
   agent.end();
   await expect.poll(() => texts('.agent-done > summary')).toEqual(['✓ 任务完成 1 个文件已更改 +2']);
-  expect(await texts('.assistant > .prose > p')).toEqual(['好了 ，见 docs/a.md。']);
+  expect(await texts('.assistant > .prose > p')).toEqual(['好了 ✅，见 docs/a.md。']);
   expect(await texts('.assistant pre')).toEqual(["check('✓');\n\n\ndone();"]);
   await page.locator('.agent-file-link').click();
   await page.locator('.toast', { hasText: '无法打开 docs/a.md' }).waitFor();

@@ -2,8 +2,9 @@ import { errorMessage } from '../../../base/data/shared/objects';
 import type { MainContext } from '../../../shell/start/main/context';
 import { savePicture } from '../../../shell/windows/main/save-picture';
 import { answer, createEntry, deleteEntry, listFolder, renameEntry } from './file-panel';
+import { findNamedFiles, readPicture } from './named-files';
 
-/** The files beside the Agent page, within the folders that the user has picked, and pictures of conversations. */
+/** The files beside the Agent page, within the folders that the user has picked; files and pictures of conversations. */
 export function registerFilePanel(context: MainContext): void {
   const { bridge, log } = context;
   bridge.handle('save-share-png', (picture) =>
@@ -27,4 +28,6 @@ export function registerFilePanel(context: MainContext): void {
       return {};
     }),
   );
+  bridge.handle('agent-named-files', findNamedFiles);
+  bridge.handle('agent-picture', readPicture);
 }

@@ -10,14 +10,15 @@ const KINDS = `
 /** The longest first: "main.cpp" isn't "main.c". */
 const ENDING = `\\.(?:${KINDS.sort((a, b) => b.length - a.length).join('|')})`;
 const HAS_ENDING = new RegExp(ENDING, 'i');
-const ENDINGS = new RegExp(ENDING, 'gi');
+export const FILE_ENDINGS = new RegExp(ENDING, 'gi');
 const BETWEEN = '\\s"\'`*?<>|,;:!()[\\]{}，、。；：！？（）【】「」『』《》…·';
 /** A colon ends a name, but for that of a drive. */
 const RUN = new RegExp(`(?:[a-z]:)?(?:(?![a-z]:[\\\\/])[^${BETWEEN}])+`, 'gi');
-const [SHORTEST, LONGEST] = [3, 240];
+const SHORTEST_NAME = 3;
+export const LONGEST_NAME = 240;
 
 export function isFileName(text: string): boolean {
-  if (text.length < SHORTEST || text.length > LONGEST || /[\s、]/.test(text)) return false;
+  if (text.length < SHORTEST_NAME || text.length > LONGEST_NAME || /[\s、]/.test(text)) return false;
   return HAS_ENDING.test(text) && !/^(?:https?:\/\/|\/\/|@)|:\/\//i.test(text);
 }
 
@@ -27,7 +28,7 @@ export function splitByFileNames(text: string): { text: string; isFile: boolean 
   const pieces: { text: string; isFile: boolean }[] = [];
   let done = 0;
   for (const { 0: run, index } of text.matchAll(RUN)) {
-    const ending = [...run.matchAll(ENDINGS)].findLast((found) => found.index > 0);
+    const ending = [...run.matchAll(FILE_ENDINGS)].findLast((found) => found.index > 0);
     const name = ending ? run.slice(0, ending.index + ending[0].length) : '';
     if (!isFileName(name)) continue;
     if (index > done) pieces.push({ text: text.slice(done, index), isFile: false });
@@ -37,6 +38,10 @@ export function splitByFileNames(text: string): { text: string; isFile: boolean 
   if (done < text.length) pieces.push({ text: text.slice(done), isFile: false });
   return pieces;
 }
+
+/** "src/a.ts:12:5", "src/a.ts#L12-L20" and "src/a.ts(12,5)" name a place in "src/a.ts". */
+export const withoutLine = (name: string): string =>
+  name.replace(/(?:(?::\d+(?:-\d+)?){1,2}|#L?\d+(?:-L?\d+)?|\(\d+(?:,\d+)?\))$/i, '');
 
 /** Relative names lie in the folder that the agent works in. */
 export function pathInWorkspace(name: string, workspace: string | null): string {

@@ -26,6 +26,19 @@ test('the summary behind the marker becomes fields', () => {
   });
 });
 
+test('code and lists stand in the summary as they were written', () => {
+  const code = '```yaml\nsteps:\n  - run: x\n\n  建议: 留着\n```';
+  const summary = `做了什么：\n${code}\n\n修改的文件：\n    - a.md\n      - b.md\n\n建议：\n再看看`;
+  expect(parseTaskSummaryFields(summary)).toEqual({
+    lead: '',
+    rows: [
+      { label: '做了什么', value: code },
+      { label: '修改的文件', value: '- a.md\n  - b.md' },
+      { label: '下一步建议', value: '再看看' },
+    ],
+  });
+});
+
 test.each([
   ['==任务完成==', true],
   ['  ====  任务完成  ==  ', true],

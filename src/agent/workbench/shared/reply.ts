@@ -47,16 +47,33 @@ export function splitTaskSummary(text: string): { body: string; summary: string 
 
 export function parseTaskSummaryFields(text: string): TaskSummary {
   const lead: string[] = [];
-  const rows: TaskSummary['rows'] = [];
-  for (const line of text.split('\n').filter((each) => each.trim())) {
-    const field = FIELD.exec(withoutEmoji(line));
+  const rows: { label: string; lines: string[] }[] = [];
+  let fence = '';
+  for (const line of text.split('\n')) {
+    const field = fence ? null : FIELD.exec(withoutEmoji(line));
     const label = ownValue(LABELS, field?.[1]?.trim());
-    const row = rows.at(-1);
-    if (label) rows.push({ label, value: closed(line.slice(line.search(/[：:]/) + 1).trim()) });
-    else if (row) row.value = `${row.value}\n${line.trim()}`.trimStart();
-    else lead.push(line.trim());
+    if (label) rows.push({ label, lines: [closed(line.slice(line.search(/[：:]/) + 1).trim())] });
+    else (rows.at(-1)?.lines ?? lead).push(line);
+    fence = openFence(line, fence);
   }
-  return { lead: lead.join('\n'), rows };
+  return { lead: block(lead), rows: rows.map(({ label, lines }) => ({ label, value: block(lines) })) };
+}
+
+/** What begins or goes on to be code behind a line; "" outside. */
+function openFence(line: string, open: string): string {
+  const [, fence = ''] = /^\s*(`{3,}|~{3,})/.exec(line) ?? [];
+  if (!open) return fence;
+  return fence.startsWith(open) && line.trim() === fence ? '' : open;
+}
+
+/** Lines as they were written, but for what all of them are indented by: too much of that would make code of a list. */
+function block([first = '', ...rest]: readonly string[]): string {
+  const indents = rest.filter((line) => line.trim()).map((line) => line.search(/\S/));
+  const shared = Math.min(...indents);
+  return [first.trimStart(), ...rest.map((line) => line.slice(shared))]
+    .join('\n')
+    .replace(/^(?:\s*\n)+/, '')
+    .trimEnd();
 }
 
 /** Many write "**做了什么：**…": the second mark belongs to the label. */

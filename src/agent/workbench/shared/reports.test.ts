@@ -61,7 +61,7 @@ test('tokens of helpers count, and what has no price is named', () => {
 });
 
 test('commands are read in any letter case', () => {
-  expect(readCommand(' /Model  GPT-4o  x')).toEqual({ cmd: '/model', args: 'GPT-4o x' });
+  expect(readCommand('/Model  GPT-4o\n x')).toEqual({ cmd: '/model', words: 'GPT-4o\n x' });
   expect(helpText().split('\n')[1]).toBe('/new      — 新建会话');
   expect(helpText().split('\n')).toHaveLength(16);
 });

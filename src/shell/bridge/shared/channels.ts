@@ -25,8 +25,10 @@ import type {
   FetchedImage,
   FileBackup,
   FileEntry,
+  FileMentions,
   FloatBehaviorPatch,
   FloatRoute,
+  FoundMentions,
   FoundNote,
   GrantCategory,
   Guarded,
@@ -208,6 +210,8 @@ export interface InvokeChannels {
   'agent-create': (parentPath: string, name: string, isDirectory: boolean) => Success<{ path: string }>;
   'agent-rename': (oldPath: string, newName: string) => Success<{ newPath: string }>;
   'agent-delete': (path: string) => Success;
+  'agent-named-files': (mentions: FileMentions) => FoundMentions;
+  'agent-picture': (path: string) => string | null; // data URL; null: it can't be shown
   'save-share-png': (picture: {
     dataUrl: string;
     filename: string;
@@ -441,6 +445,8 @@ export const ALLOWED_INVOKE_CHANNELS = names<InvokeChannels>({
   'agent-create': 'main',
   'agent-rename': 'main',
   'agent-delete': 'main',
+  'agent-named-files': 'main',
+  'agent-picture': 'main',
   'save-share-png': 'main',
   'web-search': 'main',
   'web-fetch': 'main',

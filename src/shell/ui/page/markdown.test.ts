@@ -11,7 +11,10 @@ test.each([
   ['<img src="data:image/png;base64,AA==" onerror="alert(1)">', '<img src="data:image/png;base64,AA==">'],
   ['![图](https://example.com/a.png)', '<p><a href="https://example.com/a.png">图</a></p>'],
   ['[![构建](https://example.com/a.svg)](https://ci.example)', '<p><a href="https://ci.example">构建</a></p>'],
-  ['![图](data:text/html,x) ![](data:text/html,x) ![](a.png)', '<p>图 图片 a.png</p>'],
+  [
+    '![图](data:text/html,x) ![](data:text/html,x) ![](a.png)',
+    '<p>图 图片 <a title="a.png" data-picture="">a.png</a></p>',
+  ],
   ['<frameset>**还在**', '<p>&lt;frameset&gt;<strong>还在</strong></p>'],
   ['<input type="image" src="https://example.com/a.png">好', '<p>好</p>'],
   ['<script>alert(1)</script>好', '<p>&lt;script&gt;alert(1)&lt;/script&gt;好</p>'],

@@ -53,12 +53,13 @@ export function safeMarkdownNodes(
   return nodes;
 }
 
-/** A picture from elsewhere. Inside a link, that leads where its author wanted. */
+/** A picture from elsewhere. Inside a link, that leads where its author wanted. One in a file says in which. */
 function inWords(picture: Element): Node | string {
   const address = picture.getAttribute('src') ?? '';
-  const text = picture.getAttribute('alt') || (address.startsWith('data:') ? '图片' : address);
-  const leads = /^https?:/i.test(address) && !picture.closest('a');
-  return leads ? el('a', { href: address }, text) : text;
+  const isData = address.startsWith('data:');
+  const text = picture.getAttribute('alt') || (isData ? '图片' : address);
+  if (!address || isData || picture.closest('a')) return text;
+  return el('a', /^https?:/i.test(address) ? { href: address } : { title: address, 'data-picture': '' }, text);
 }
 
 /** The same as markup. */

@@ -49,10 +49,11 @@ export function storeWork({ record, steps }: Task): void {
 }
 
 export function storeReply(task: Task, content: string, meta: AgentHistoryMessage['meta']): void {
-  const { record } = task;
+  const { record, facts } = task;
   const work = { ...record, steps: shortSteps(task.steps) };
   const timestamp = conversation.nextTimestamp();
-  const reply: AgentHistoryMessage = { type: 'message', role: 'assistant', content, meta, timestamp };
+  const about = { ...meta, workspace: facts.workspace };
+  const reply: AgentHistoryMessage = { type: 'message', role: 'assistant', content, meta: about, timestamp };
   const others = conversation.entries.filter((entry) => entry.timestamp !== record.timestamp);
   conversation.entries = [...others, work, reply];
   task.hasReply = true;

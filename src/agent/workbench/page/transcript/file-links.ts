@@ -1,25 +1,46 @@
 import { el } from '../../../../base/dom/page/elements';
 import { bridge } from '../../../../shell/bridge/page/bridge';
 import { notOk } from '../../../../shell/bridge/shared/failures';
+import type { FileMentions, NamedPiece } from '../../../../shell/bridge/shared/types';
 import { showToast } from '../../../../shell/ui/page/toast';
-import { isFileName, pathInWorkspace, splitByFileNames } from '../../shared/file-names';
-import { workspace } from '../workspace/workspace';
 
 const LINK = 'agent-file-link';
+const MADE = `a, .${LINK}`;
 
-/** Makes the files that a finished reply names open at a click. */
-export function linkFiles(root: HTMLElement): void {
-  for (const code of root.querySelectorAll<HTMLElement>('code')) {
-    const name = code.textContent.trim();
-    if (isFileName(name) && !code.closest(`a, .${LINK}`)) makeLink(code, name);
+/** Makes the files that a finished reply names open at a click, and shows its pictures. */
+export async function linkFiles(root: HTMLElement, about: Pick<FileMentions, 'folder' | 'changed'>): Promise<void> {
+  const links = [...root.querySelectorAll<HTMLElement>('a[title]:not([href])')];
+  const codes = [...root.querySelectorAll<HTMLElement>('code')].filter((code) => !code.closest(MADE));
+  const whole = [...links, ...codes];
+  const texts = textsOf(root);
+  if (whole.length + texts.length === 0) return;
+  const names = [...links.map(({ title }) => plainAddress(title)), ...codes.map((code) => code.textContent.trim())];
+  const mentions = { ...about, names, texts: texts.map(({ data }) => data) };
+  const found = await bridge!.ipc.invoke('agent-named-files', mentions).catch((error) => {
+    console.warn('[Agent] 查找回复里的文件失败:', error);
+  });
+  if (!found) return;
+  for (const [index, path] of found.names.entries()) if (path) await showFile(whole[index]!, names[index]!, path);
+  for (const [index, pieces] of found.texts.entries())
+    if (pieces.some(({ path }) => path)) texts[index]!.replaceWith(...pieces.map(pieceNode));
+}
+
+/** Markdown writes "图.png" as "%E5%9B%BE.png". */
+function plainAddress(address: string): string {
+  try {
+    return decodeURI(address);
+  } catch {
+    return address;
   }
-  for (const text of textsOf(root)) {
-    const pieces = splitByFileNames(text.data);
-    if (!pieces.some(({ isFile }) => isFile)) continue;
-    text.replaceWith(
-      ...pieces.map((piece) => (piece.isFile ? makeLink(el('span', {}, piece.text), piece.text) : piece.text)),
-    );
-  }
+}
+
+const pieceNode = ({ text, path }: NamedPiece): Node | string =>
+  path ? makeLink(el('span', {}, text), text, path) : text;
+
+async function showFile(element: HTMLElement, name: string, path: string): Promise<void> {
+  const source = 'picture' in element.dataset && (await bridge!.ipc.invoke('agent-picture', path).catch(() => null));
+  if (source) element.replaceChildren(el('img', { src: source, alt: element.textContent }));
+  makeLink(element, name, path);
 }
 
 function textsOf(root: HTMLElement): Text[] {
@@ -27,19 +48,19 @@ function textsOf(root: HTMLElement): Text[] {
   const texts: Text[] = [];
   while (walker.nextNode()) {
     const text = walker.currentNode as Text;
-    if (!text.parentElement?.closest(`a, code, pre, .${LINK}`)) texts.push(text);
+    if (text.data.includes('.') && !text.parentElement?.closest(`code, pre, ${MADE}`)) texts.push(text);
   }
   return texts;
 }
 
-function makeLink(element: HTMLElement, name: string): HTMLElement {
+function makeLink(element: HTMLElement, name: string, path: string): HTMLElement {
   element.classList.add(LINK);
   element.dataset.filePath = name;
   Object.assign(element, { title: `点击打开：${name}`, tabIndex: 0, role: 'link' });
   const open = (event: Event): void => {
     if (event.defaultPrevented) return;
     event.stopPropagation();
-    void openFile(name);
+    void openFile(name, path);
   };
   element.addEventListener('click', open);
   element.addEventListener('keydown', (event) => event.key === 'Enter' && open(event));
@@ -47,7 +68,7 @@ function makeLink(element: HTMLElement, name: string): HTMLElement {
 }
 
 /** The main process decides whether it may be opened. */
-async function openFile(name: string): Promise<void> {
-  const answer = await bridge!.ipc.invoke('open-file', pathInWorkspace(name, workspace.path)).catch(notOk);
+async function openFile(name: string, path: string): Promise<void> {
+  const answer = await bridge!.ipc.invoke('open-file', path).catch(notOk);
   if (!answer.ok) showToast(`无法打开 ${name}：${answer.error}`, 'error');
 }

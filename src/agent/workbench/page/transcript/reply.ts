@@ -3,26 +3,41 @@ import type { AgentHistoryMessage, FileChangeSummary } from '../../../../shell/s
 import { bubbleOf, messageElement } from '../../../../shell/ui/page/conversation/message';
 import { replyNodes } from '../../../../shell/ui/page/conversation/reply-nodes';
 import { StreamedText } from '../../../../shell/ui/page/conversation/streamed-text';
-import { changedFiles, parseTaskSummaryFields, splitTaskSummary, withoutEmoji, workedText } from '../../shared/reply';
+import { blankDecoration } from '../../shared/decoration';
+import { changedFiles, parseTaskSummaryFields, splitTaskSummary, workedText } from '../../shared/reply';
+import { workspace } from '../workspace/workspace';
 import { linkFiles } from './file-links';
 
-/** Markdown without emoji, which code keeps. */
+/** A text is judged as a whole, with all that stands beside it. */
+const BLOCKS = 'p, li, td, th, h1, h2, h3, h4, h5, h6, blockquote, div';
+
+/** Markdown without decoration; code keeps all it has. */
 function calmNodes(markdown: string): Node {
   const nodes = replyNodes(markdown);
   const walker = document.createTreeWalker(nodes, NodeFilter.SHOW_TEXT);
-  for (let node: Node | null = walker.currentNode; node; node = walker.nextNode())
-    if (node instanceof Text && !node.parentElement?.closest('code, pre')) node.data = withoutEmoji(node.data);
+  const blocks = new Map<Element | null, Text[]>();
+  for (let node: Node | null = walker.currentNode; node; node = walker.nextNode()) {
+    if (!(node instanceof Text) || node.parentElement?.closest('pre')) continue;
+    const block = node.parentElement?.closest(BLOCKS) ?? null;
+    blocks.set(block, [...(blocks.get(block) ?? []), node]);
+  }
+  for (const texts of blocks.values()) {
+    const whole = blankDecoration(texts.map(({ data }) => data).join(''));
+    let at = 0;
+    for (const text of texts) {
+      const { length } = text.data;
+      if (!text.parentElement?.closest('code')) text.data = whole.slice(at, at + length).replaceAll('\0', '');
+      at += length;
+    }
+  }
   return nodes;
 }
-
-/** An answer of nothing else keeps them. */
-const nodesFor = (body: string): ((markdown: string) => Node) => (withoutEmoji(body).trim() ? calmNodes : replyNodes);
 
 /** A finished reply. */
 export function replyElement(id: string, { content, meta = {} }: AgentHistoryMessage): HTMLElement {
   const { body, summary } = splitTaskSummary(content);
   const message = frame(id, meta);
-  bubbleOf(message).append(nodesFor(body)(body.trim()));
+  bubbleOf(message).append(calmNodes(body.trim()));
   finish(message, summary, meta);
   return message;
 }
@@ -31,7 +46,7 @@ export function replyElement(id: string, { content, meta = {} }: AgentHistoryMes
 export function typedReply(id: string, { content, meta = {} }: AgentHistoryMessage, list: HTMLElement): HTMLElement {
   const { body, summary } = splitTaskSummary(content);
   const message = frame(id, meta);
-  const streamed = new StreamedText(bubbleOf(message), nodesFor(body));
+  const streamed = new StreamedText(bubbleOf(message), calmNodes);
   const skip = (): void => streamed.finish();
   list.addEventListener('click', skip, { once: true });
   void streamed.type(body.trim()).then(() => {
@@ -49,13 +64,15 @@ function frame(id: string, meta: NonNullable<AgentHistoryMessage['meta']>): HTML
 }
 
 function finish(message: HTMLElement, summary: string | null, meta: NonNullable<AgentHistoryMessage['meta']>): void {
-  const card = doneCard(summary ?? '', meta.filesChanged);
+  const hasAnswer = bubbleOf(message).textContent !== '';
+  const card = doneCard(summary ?? '', !hasAnswer, meta.filesChanged);
   if (card) message.append(card);
-  linkFiles(message);
+  const changed = meta.filesChanged?.files?.map(({ path }) => path) ?? [];
+  void linkFiles(message, { folder: meta.workspace ?? workspace.path, changed });
 }
 
-/** What was done, closed at first; its head says how many files were changed. */
-function doneCard(summary: string, changes?: FileChangeSummary): HTMLElement | null {
+/** What was done, closed at first unless it is all there is; its head says how many files were changed. */
+function doneCard(summary: string, open: boolean, changes?: FileChangeSummary): HTMLElement | null {
   const hasChanges = !!changes && changes.count > 0;
   const title = ['✓ ', el('b', {}, '任务完成'), hasChanges && changeLine(changes)];
   if (!summary.trim()) return hasChanges ? el('div', { class: 'agent-done' }, el('p', {}, ...title)) : null;
@@ -66,7 +83,7 @@ function doneCard(summary: string, changes?: FileChangeSummary): HTMLElement | n
     body.append(
       el('div', { class: 'agent-done-row' }, el('b', {}, label), el('div', { class: 'prose' }, calmNodes(value))),
     );
-  return el('details', { class: 'agent-done' }, el('summary', {}, ...title), body);
+  return el('details', { class: 'agent-done', open }, el('summary', {}, ...title), body);
 }
 
 function changeLine(changes: FileChangeSummary): HTMLElement {

@@ -75,6 +75,24 @@ export interface ModelMessage {
   [more: string]: unknown;
 }
 
+// agent/workbench: files that a reply names
+
+export interface FileMentions {
+  folder: string | null; // of the reply's task
+  changed: string[]; // paths of what the task has changed
+  names: string[]; // of code and links; each as a whole
+  texts: string[];
+}
+/** With a path, it names that file. */
+export interface NamedPiece {
+  text: string;
+  path?: string;
+}
+export interface FoundMentions {
+  names: (string | null)[]; // null: no name
+  texts: NamedPiece[][];
+}
+
 // agent/tasks: backups, archives, diagnostics, usage
 
 export interface FileBackup {

@@ -51,6 +51,7 @@ export interface AgentHistoryMessage {
     elapsedTime?: number;
     filesChanged?: FileChangeSummary;
     summary?: { text: string; until: Ms }; // stands for the entries up to that one, when models are told of the conversation
+    workspace?: string; // the folder of the reply's task; absent in old entries
   };
   timestamp: Ms; // names the entry within its conversation
   displayContent?: string; // as the bubble shows it

@@ -1,0 +1,68 @@
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { expect, test } from 'vitest';
+import { findNamedFiles, readPicture } from './named-files';
+
+const folder = mkdtempSync(join(tmpdir(), 'lorwen-named-'));
+const FILES = [
+  'config.json',
+  'README.md',
+  'src/a.json',
+  '周报.md',
+  '月度 报告(1).docx',
+  'a.json',
+  'out/chart.png',
+  'Makefile',
+];
+for (const name of FILES) {
+  mkdirSync(dirname(join(folder, name)), { recursive: true });
+  writeFileSync(join(folder, name), name);
+}
+const at = (name: string): string => join(folder, name);
+const changed = [at('out/chart.png')];
+
+test.each([
+  ['已修改config.json', ['config.json']],
+  ['我已经修改了src/a.json和README.md两个文件', ['src/a.json', 'README.md']],
+  ['见src/a.json:12，或 ./src/a.json', ['src/a.json', './src/a.json']],
+  ['在“月度 报告(1).docx”里', ['月度 报告(1).docx']],
+  ['我已写入周报.md。', ['周报.md']],
+  ['图在chart.png里', ['chart.png']],
+  [`写到${join(folder, 'a.json')}了`, [join(folder, 'a.json')]],
+  ['data.json 不是它', []],
+])('%s', async (text, names) => {
+  const { texts } = await findNamedFiles({ folder, changed, names: [], texts: [text] });
+  const [pieces] = texts;
+  expect(pieces!.map((piece) => piece.text).join('')).toBe(text);
+  const found = pieces!.filter(({ path }) => path && FILES.some((name) => at(name) === path));
+  expect(found.map((piece) => piece.text)).toEqual(names);
+});
+
+test('code and links name a file as a whole, whatever its kind, with a line behind it or not', async () => {
+  const names = [
+    'src/a.json:12:5',
+    'src/a.json#L3-L9',
+    'Makefile',
+    'out/',
+    'out',
+    'npm test',
+    'gone.md',
+    '\\\\server\\x\\a.md',
+  ];
+  expect((await findNamedFiles({ folder, changed, names, texts: [] })).names).toEqual([
+    at('src/a.json'),
+    at('src/a.json'),
+    at('Makefile'),
+    `${folder}/out`,
+    null,
+    null,
+    `${folder}/gone.md`,
+    '\\\\server\\x\\a.md',
+  ]);
+});
+
+test('only pictures are read to be shown', async () => {
+  expect(await readPicture(at('out/chart.png'))).toBe(`data:image/png;base64,${btoa('out/chart.png')}`);
+  expect([await readPicture(at('a.json')), await readPicture('out/chart.png')]).toEqual([null, null]);
+});

@@ -1,0 +1,118 @@
+import { readdir, readFile, stat } from 'node:fs/promises';
+import { extname, isAbsolute } from 'node:path';
+import { meantPath } from '../../../base/files/main/paths';
+import type { FileMentions, FoundMentions, NamedPiece } from '../../../shell/bridge/shared/types';
+import { isAllowedShellPath, isOnOtherMachine } from '../../../shell/windows/main/shell-paths';
+import {
+  FILE_ENDINGS,
+  isFileName,
+  LONGEST_NAME,
+  pathInWorkspace,
+  splitByFileNames,
+  withoutLine,
+} from '../shared/file-names';
+
+/** A start inside a word is none: "a.json" doesn't name itself in "data.json". */
+const IN_WORD = /[\w.~$%@:/\\-]/;
+const goesOnWithin = (text: string, at: number): boolean =>
+  at > 0 && IN_WORD.test(text[at - 1]!) && IN_WORD.test(text[at] ?? ' ');
+/** "notes.md" isn't what "notes.mdx" and "notes.md.old" name. */
+const goesOnBehind = (text: string, end: number): boolean => /^\.?[a-z\d_]/i.test(text.slice(end, end + 2));
+
+/** The files that a reply names, in the folder of its task. */
+class NamedFiles {
+  private readonly changedNames: ReadonlySet<string>;
+
+  /** `top`: what lies in the folder, in small letters. `changed`: replies often leave out where it lies. */
+  constructor(
+    private readonly folder: string | null,
+    private readonly top: ReadonlySet<string>,
+    private readonly changed: readonly string[],
+  ) {
+    this.changedNames = new Set(changed.map(nameOf));
+  }
+
+  /** Where a name leads, whether it is there or not; null: it is no name. */
+  async find(text: string): Promise<string | null> {
+    const name = withoutLine(text);
+    const path = (await this.exact(text)) ?? (await this.exact(name));
+    return path ?? (isFileName(name) ? pathInWorkspace(name, this.folder) : null);
+  }
+
+  /** A text in pieces. Of all names that could end in one place, the longest that exists counts. */
+  async piecesOf(text: string): Promise<NamedPiece[]> {
+    const pieces: NamedPiece[] = [];
+    let done = 0;
+    for (const { 0: ending, index } of text.matchAll(FILE_ENDINGS)) {
+      const end = index + ending.length;
+      if (goesOnBehind(text, end)) continue;
+      const earliest = Math.max(done, end - LONGEST_NAME, text.lastIndexOf('\n', index) + 1);
+      for (let start = earliest; start < index; start++) {
+        if (goesOnWithin(text, start) || !text[start]!.trim()) continue;
+        const name = text.slice(start, end);
+        const path = this.mayExist(name) && (await this.exact(name));
+        if (!path) continue;
+        pieces.push(...this.missing(text.slice(done, start)), { text: name, path });
+        done = end;
+        break;
+      }
+    }
+    return [...pieces, ...this.missing(text.slice(done))];
+  }
+
+  /** Names of files that aren't there: by the time of a click there may be some. */
+  private missing(text: string): NamedPiece[] {
+    return splitByFileNames(text).map((piece) =>
+      piece.isFile ? { text: piece.text, path: pathInWorkspace(piece.text, this.folder) } : { text: piece.text },
+    );
+  }
+
+  /** Tells most names that aren't there without asking the disk. */
+  private mayExist(name: string): boolean {
+    const [first = ''] = name.split(/[\\/]/);
+    const isElsewhere = first !== name && /^(?:\.{0,2}|~|\$.+|%.+%|[a-z]:|file:)$/i.test(first);
+    return isElsewhere || this.top.has(first.toLowerCase()) || this.changedNames.has(nameOf(name));
+  }
+
+  private async exact(name: string): Promise<string | null> {
+    const path = this.folder ? meantPath(this.folder, name) : name;
+    if (isAbsolute(path) && !isOnOtherMachine(path)) {
+      const status = await stat(path).catch(() => null);
+      if (status?.isFile() || (status && /..[\\/]$/.test(name))) return path;
+    }
+    const tail = `/${name.replaceAll('\\', '/')}`;
+    return this.changed.find((known) => known.replaceAll('\\', '/').endsWith(tail)) ?? null;
+  }
+}
+
+const nameOf = (path: string): string => path.slice(path.search(/[^\\/]*$/));
+
+export async function findNamedFiles({ folder, changed, names, texts }: FileMentions): Promise<FoundMentions> {
+  const top = folder ? await readdir(folder).catch(() => []) : [];
+  const files = new NamedFiles(folder, new Set(top.map((name) => name.toLowerCase())), changed);
+  return {
+    names: await Promise.all(names.map((name) => files.find(name))),
+    texts: await Promise.all(texts.map((text) => files.piecesOf(text))),
+  };
+}
+
+const PICTURES: Readonly<Record<string, string>> = {
+  png: 'png',
+  jpg: 'jpeg',
+  jpeg: 'jpeg',
+  gif: 'gif',
+  webp: 'webp',
+  bmp: 'bmp',
+  avif: 'avif',
+  svg: 'svg+xml',
+};
+const MAX_PICTURE_BYTES = 20 * 1024 * 1024;
+
+/** A picture on this computer, to be shown; null for anything else. */
+export async function readPicture(path: unknown): Promise<string | null> {
+  if (!isAllowedShellPath(path)) return null;
+  const type = PICTURES[extname(path).slice(1).toLowerCase()];
+  const status = await stat(path);
+  if (!type || !status.isFile() || status.size > MAX_PICTURE_BYTES) return null;
+  return `data:image/${type};base64,${(await readFile(path)).toString('base64')}`;
+}
