@@ -65,8 +65,13 @@ test('who clears all data with the backups leaves no word of theirs, whatever wa
   const server = await startModelServer((request) => {
     if (!textOf(request).includes('runs a loop') || request.body.messages.some(({ role }) => role === 'tool'))
       return late.answer;
-    const command = `while true; do echo ${WORD} >> loop.txt; sleep 0.05; done`;
-    return { calls: [{ name: 'bash', args: { command } }] };
+    const loop = (file: string) => `while true; do echo ${WORD} >> ${file}; sleep 0.05; done`;
+    return {
+      calls: [
+        { name: 'terminal', args: { action: 'spawn', command: loop('terminal.txt') } },
+        { name: 'bash', args: { command: loop('command.txt') } },
+      ],
+    };
   });
   server.remember(() => facts.answer);
 
@@ -133,9 +138,15 @@ test('who clears all data with the backups leaves no word of theirs, whatever wa
       startMessageId,
       sessionPermissions: { exec: true, write: true },
     });
+  await page.evaluate(() =>
+    window.lorwen.ipc.on('agent-progress', (event) => {
+      if (event.type !== 'confirm_request') return;
+      void window.lorwen.ipc.invoke('agent-confirm-response', { confirmId: event.confirmId, confirmed: true });
+    }),
+  );
   await run('m1', `${WORD} waits`);
   await run('m2', `${WORD} runs a loop`);
-  await expect.poll(() => existsSync(join(workDir, 'loop.txt')), { timeout: 20_000 }).toBe(true);
+  await expect.poll(() => existsSync(join(workDir, 'command.txt')), { timeout: 20_000 }).toBe(true);
   await page.evaluate(() => void window.lorwen.ipc.invoke('memory-deep-memory-scan'));
   await page.evaluate(() => window.Router?.navigateTo('ai'));
   await page.fill('#ai-input', `${WORD} hello`);
@@ -150,12 +161,13 @@ test('who clears all data with the backups leaves no word of theirs, whatever wa
   const reloaded = page.waitForEvent('load');
   await page.click('#confirm-ok');
   await page.waitForSelector('.toast:has-text("所有数据已清空")');
-  const { size } = statSync(join(workDir, 'loop.txt'));
+  const sizes = () => ['terminal.txt', 'command.txt'].map((name) => statSync(join(workDir, name)).size);
+  const ended = sizes();
   late.give();
   facts.give();
   await reloaded;
   await pause(7000); // The day's first backup is written by then.
-  expect(statSync(join(workDir, 'loop.txt')).size).toBe(size);
+  expect(sizes()).toEqual(ended);
   await page.evaluate(() => window.lorwen.ipc.invoke('save-backup-file'));
   await app.quit();
   expect(traces(app)).toEqual([]);
