@@ -1,4 +1,4 @@
-import { mkdirSync, rmdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, rmdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeEach, expect, test } from 'vitest';
 import { questionsOf } from '../src/life/focus/shared/daily-questions';
@@ -202,5 +202,12 @@ test('what was talked about on a day becomes a draft of its diary', async () => 
   await page.waitForSelector('text=日记草稿已生成');
   expect(await page.locator('text=今天我把论文改完了。').count()).toBeGreaterThan(0);
   expect(JSON.stringify(server.requests.at(-1)!.body.messages)).toContain('- 用户改完了论文');
+
+  // So does the chat alone.
+  await page.evaluate(() => window.ChatInternals?.addMessage('user', '晚上去跑步了'));
+  rmSync(folder, { recursive: true });
+  await page.click('#diary-ai-draft-btn:enabled');
+  await page.click('#confirm-ok');
+  await expect.poll(() => JSON.stringify(server.requests.at(-1)!.body.messages)).toContain('用户：晚上去跑步了');
   await app.remove();
 });

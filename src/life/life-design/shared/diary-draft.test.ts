@@ -1,10 +1,31 @@
 import { expect, test } from 'vitest';
-import { buildDiaryPrompt, cleanDraftText, getWeekdayZh, hasUsableSummary, stripDailyHeader } from './diary-draft';
+import {
+  buildDiaryPrompt,
+  cleanDraftText,
+  getWeekdayZh,
+  hasUsableSummary,
+  stripDailyHeader,
+  talkOf,
+} from './diary-draft';
 
 test('only a summary with a text behind its heading can become a diary', () => {
   expect(stripDailyHeader('## 2025-03-03\n\n- 聊了论文\n')).toBe('- 聊了论文');
   expect(stripDailyHeader('## 三月三日\n聊了论文')).toBe('## 三月三日\n聊了论文');
   expect(['## 2025-03-03\n\n', '', undefined].filter(hasUsableSummary)).toEqual([]);
+});
+
+test('what was said in the chat counts for its day, once the user has said something', () => {
+  const at = (day: number, hour: number): number => new Date(2025, 2, day, hour).getTime();
+  const messages = [
+    { id: '1', role: 'user', content: '昨天的', ts: at(2, 23) },
+    { id: '2', role: 'user', content: ' 论文改完了 ', ts: at(3, 0) },
+    { id: '3', role: 'assistant', content: '太好了', ts: at(3, 23) },
+    { id: '4', role: 'assistant', content: '早', ts: at(4, 8) },
+  ] as const;
+  expect(['2025-03-03', '2025-03-04'].map((day) => talkOf(messages, day))).toEqual([
+    '用户：论文改完了\nLorwen：太好了',
+    '',
+  ]);
 });
 
 test('the model is told the day, and the name where there is one', () => {

@@ -1,16 +1,31 @@
-import { parseDay, weekdayOf } from '../../../base/data/shared/dates';
+import { parseDay, tsToLocalDate, weekdayOf } from '../../../base/data/shared/dates';
 import { cutText } from '../../../base/data/shared/text';
+import type { ChatMessage, Day } from '../../../shell/store/shared/records';
 
 export const MAX_DRAFT_CHARS = 2000;
 
-export const DIARY_SYSTEM_PROMPT = `你是Lorwen，替用户写日记的伙伴。用户会给你一份当天的对话摘要，是用第三人称写的；请把它改写成一篇日记草稿，就像用户自己在写今天。
+export const DIARY_SYSTEM_PROMPT = `你是Lorwen，替用户写日记的伙伴。用户会给你当天的对话，有的是用第三人称写的摘要，有的是和你聊天的原话；请把它们改写成一篇日记草稿，就像用户自己在写今天。
 
 要求：
 1. 用第一人称。「我」该出现就出现，不要通篇省掉主语；语气平实，像写给自己看的。
-2. 只写摘要里提到的事，不编经历，不编对话，也不替人编心情的细节。
+2. 只写用户当天经历、想到和打算的事，不编经历，不编对话，也不替人编心情的细节。
 3. 写成两到四个自然段，不用列表、标题和 Markdown 符号。
 4. 不超过 400 字。
 5. 只输出日记正文，前后都不加说明，也不署名。`;
+
+/** Of one day's talk: the newest part, and of each message the beginning. */
+const MAX_TALK = 8000;
+const MAX_SAID = 500;
+
+/** What was said in the chat on a day; "" when the user has said nothing. */
+export function talkOf(messages: readonly ChatMessage[], day: Day): string {
+  const said = messages.filter(({ ts }) => tsToLocalDate(ts) === day);
+  if (!said.some(({ role }) => role === 'user')) return '';
+  return said
+    .map(({ role, content }) => `${role === 'user' ? '用户' : 'Lorwen'}：${cutText(content.trim(), MAX_SAID, '……')}`)
+    .join('\n')
+    .slice(-MAX_TALK);
+}
 
 const textOf = (value: unknown): string => (value == null ? '' : String(value));
 

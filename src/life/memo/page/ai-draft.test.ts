@@ -40,7 +40,7 @@ beforeAll(() => {
     backgroundModel,
     askBackgroundModel,
     DiaryDraft: {
-      hasUsableSummary: (text: string) => text !== '',
+      talkOf: () => '',
       stripDailyHeader: (text: string) => text.replace(/^##.*\n/, ''),
       buildDiaryPrompt: ({ summary }: { summary: string }) => [{ role: 'user', content: summary }],
       cleanDraftText: (text: string) => text.trim(),

@@ -17,7 +17,13 @@ let lastCheck = 0;
 
 const draftButton = (): HTMLButtonElement => byId('diary-ai-draft-btn', HTMLButtonElement)!;
 
-/** What was talked about on a day, as the memory keeps it; empty when there is nothing. */
+/** What was talked about on a day: with the agent, as the memory keeps it, and in the chat. Empty when there is nothing. */
+async function readTalk(date: Day): Promise<string> {
+  const summary = modules.DiaryDraft?.stripDailyHeader(await readDailySummary(date));
+  const messages = [...Store.load('aiChatHistoryArchive', []), ...Store.load('aiChatHistory', [])];
+  return [summary, modules.DiaryDraft?.talkOf(messages, date)].filter(Boolean).join('\n\n');
+}
+
 async function readDailySummary(date: Day): Promise<string> {
   try {
     const userData = await bridge?.ipc.invoke('get-userdata-path');
@@ -32,15 +38,13 @@ async function readDailySummary(date: Day): Promise<string> {
   }
 }
 
-const isUsable = (summary: string): boolean => modules.DiaryDraft?.hasUsableSummary(summary) === true;
-
 export async function refreshAiDraftBtn(date: Day): Promise<void> {
   if (busy) return;
   const check = ++lastCheck;
   const button = draftButton();
   button.disabled = true;
   button.title = '正在检查对话记录…';
-  const usable = isUsable(await readDailySummary(date));
+  const usable = (await readTalk(date)) !== '';
   if (busy || check !== lastCheck) return;
   button.disabled = !usable;
   button.title = usable ? '根据这一天的对话记录生成日记草稿' : '该日期没有对话记录，无法生成';
@@ -50,7 +54,7 @@ export async function refreshAiDraftBtn(date: Day): Promise<void> {
 async function requestDraft(dateStr: Day, summary: string): Promise<string> {
   const texts = modules.DiaryDraft!;
   const userName = Store.load('userName', '');
-  const messages = texts.buildDiaryPrompt({ dateStr, summary: texts.stripDailyHeader(summary), userName });
+  const messages = texts.buildDiaryPrompt({ dateStr, summary, userName });
   const question = { messages, temperature: 0.7, maxTokens: 1200, timeoutMs: TIMEOUT_MS };
   try {
     return texts.cleanDraftText((await modules.askBackgroundModel?.(question)) ?? '');
@@ -91,8 +95,8 @@ async function draftFor(date: Day): Promise<void> {
     showToast('请先在 设置 → 模型连接 里配置模型', 'warning');
     return;
   }
-  const summary = await readDailySummary(date);
-  if (!isUsable(summary)) {
+  const summary = await readTalk(date);
+  if (!summary) {
     showToast('这一天没有对话记录，Lorwen没有可参考的素材', 'warning');
     return;
   }

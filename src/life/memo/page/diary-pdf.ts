@@ -11,8 +11,9 @@ const BODY = 'font-size:14px;line-height:1.8';
 const FOOTER =
   'margin-top:40px;padding-top:12px;border-top:1px solid #e8e0d5;color:#7a6c5e;font-size:11px;text-align:center';
 
-export function writingTime({ timestamp }: DiaryRecord): string {
-  return new Date(timestamp).toLocaleTimeString('zh-CN', { hour12: false });
+/** "" for a diary of elsewhere that doesn't tell. */
+export function writingTime({ timestamp }: Partial<DiaryRecord>): string {
+  return timestamp ? new Date(timestamp).toLocaleTimeString('zh-CN', { hour12: false }) : '';
 }
 
 function paper(diary: DiaryRecord): HTMLElement {

@@ -87,7 +87,7 @@ function enterEditMode(): void {
   const note = open && getStickyNote(open.id);
   if (!note) return;
   fillFrame(note);
-  title().value = note.title;
+  title().value = note.title ?? '';
   content().value = note.content;
   chooseColor(colors(), note.color);
   fillFolders(folder(), note.folderId);
@@ -247,7 +247,7 @@ async function deleteNote(): Promise<void> {
 async function copyNote(): Promise<void> {
   const note = open && getStickyNote(open.id);
   if (!note) return;
-  const text = [note.title.trim(), note.content.trim()].filter(Boolean).join('\n');
+  const text = [note.title?.trim(), note.content.trim()].filter(Boolean).join('\n');
   if (!text) showToast('便利贴内容为空', 'warning');
   else if (await copyText(text)) showToast('便利贴已复制，去粘贴吧');
   else showToast('复制失败，请手动选中复制', 'error');
