@@ -1,3 +1,4 @@
+import { quoteLongNumbers } from '../../../base/data/shared/exact-json';
 import { errorMessage, recordOf } from '../../../base/data/shared/objects';
 import { timerMs } from '../../../base/data/shared/timers';
 import type { EventStreamParser, ServerEvent } from '../../../base/net/shared/event-stream';
@@ -99,7 +100,7 @@ export function receiveMessage(
   onMessage: TransportEvents['onMessage'],
 ): Record<string, unknown> {
   try {
-    const message = JSON.parse(text);
+    const message = JSON.parse(quoteLongNumbers(text));
     onMessage(message);
     return recordOf(message);
   } catch (error) {

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { toolContext } from '../../../../e2e/harness/agent-run';
-import type { McpClient } from './mcp-client';
+import { ToolCallJoiner } from '../../../chat/models/shared/tool-calls';
+import { McpClient } from './mcp-client';
 import { McpTool } from './mcp-tool';
 import { toolDefinitions } from './tools-manifest';
 
@@ -51,4 +52,47 @@ test('a server that has started only after the stop hears of no call', async () 
   const tool = new McpTool(definition!, { server: 's', name: 'mcp__s__send', label: '', reach });
   expect(await tool.call({}, toolContext({ abortSignal: stop.signal }))).toMatchObject({ success: false });
   expect(callTool).not.toHaveBeenCalled();
+});
+
+test('numbers longer than a computer counts reach the server and come back with all their digits', async () => {
+  const id = '7301234567890123456';
+  const number = { anyOf: [{ type: 'integer' }, { type: 'null' }] };
+  const inputSchema = {
+    type: 'object',
+    properties: {
+      id: number,
+      ids: { type: 'array', items: number },
+      order: { $ref: '#/$defs/Order' },
+      name: { type: 'string' },
+    },
+    $defs: { Order: { type: 'object', properties: { id: { type: 'number' }, next: { $ref: '#/$defs/Order' } } } },
+  };
+  const server = ({ method, params }: { method: string; params: unknown }): string =>
+    method === 'tools/call'
+      ? `{"structuredContent":{"id":${id},"sent":${JSON.stringify(JSON.stringify(params))}}}`
+      : '{}';
+  const lines: string[] = [];
+  const fetch = async (_url: string, { body }: RequestInit) => {
+    lines.push(String(body));
+    const message = JSON.parse(String(body));
+    const answer = `{"jsonrpc":"2.0","id":${message.id},"result":${server(message)}}`;
+    return new Response(answer, { headers: { 'content-type': 'application/json' } });
+  };
+  const client = new McpClient({
+    name: 's',
+    url: 'https://s.example',
+    timeout: 1000,
+    fetch: fetch as never,
+    log: console,
+  });
+  await client.connect();
+  const [definition] = toolDefinitions([{ name: 'find', inputSchema }]);
+  const tool = new McpTool(definition!, { server: 's', name: 'mcp__s__find', label: '', reach: async () => client });
+
+  const joiner = new ToolCallJoiner();
+  const text = `{"id":${id},"ids":[${id},1],"order":{"id":${id},"next":{"id":${id}}},"name":"${id}"}`;
+  joiner.take([{ id: 'a', function: { name: 'find', arguments: text } }]);
+  const { data } = await tool.call(joiner.result()[0]!.args!, toolContext());
+  expect(lines.at(-1)).toContain(`"arguments":${text}`);
+  expect(data).toContain(id);
 });

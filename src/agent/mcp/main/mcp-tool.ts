@@ -2,6 +2,7 @@ import { errorMessage, isRecord, type JsonRecord, ownValue, recordOf } from '../
 import { validateArguments } from '../../tools/main/arguments';
 import { Tool, type ToolResult } from '../../tools/main/tool';
 import { capMcpResult, MCP_DESCRIPTION_MAX, MCP_RESULT_MAX, mapMcpContentToText } from '../shared/result-text';
+import { withExactNumbers } from './exact-arguments';
 import type { McpClient } from './mcp-client';
 import type { McpToolDefinition } from './tools-manifest';
 
@@ -56,7 +57,8 @@ export class McpTool extends Tool {
 
   /** Servers refuse the null that models write for what they leave out. */
   override coerceArgs(args: JsonRecord): JsonRecord {
-    const given = Object.entries(super.coerceArgs(args));
+    const exact = recordOf(withExactNumbers(args, this.inputSchema));
+    const given = Object.entries(super.coerceArgs(exact));
     return Object.fromEntries(given.filter(([name, value]) => value !== null || takesNull(this.propertyOf(name))));
   }
 

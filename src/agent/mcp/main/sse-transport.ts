@@ -1,3 +1,4 @@
+import { exactJson } from '../../../base/data/shared/exact-json';
 import { timerMs } from '../../../base/data/shared/timers';
 import { EventStreamParser, type ServerEvent } from '../../../base/net/shared/event-stream';
 import { shownAddress } from '../shared/server-address';
@@ -112,7 +113,7 @@ export class SseTransport implements McpTransport {
       const token = (await getAuthToken?.()) ?? '';
       const headers = headersOf({ 'Content-Type': 'application/json' }, this.server, token);
       if (this.protocolVersion) headers.set('MCP-Protocol-Version', this.protocolVersion);
-      const init = { method: 'POST', headers, body: JSON.stringify(message), signal };
+      const init = { method: 'POST', headers, body: exactJson(message), signal };
       const response = await fetchWithin(fetch, this.endpointUrl, init);
       if (!response.ok) throw new Error(`MCP SSE 传输投递失败 (HTTP ${response.status}): ${await detailOf(response)}`);
       await response.body?.cancel();

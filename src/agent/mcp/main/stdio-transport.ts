@@ -1,3 +1,4 @@
+import { exactJson, quoteLongNumbers } from '../../../base/data/shared/exact-json';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { type Child, startChild } from '../../../base/process/main/start-child';
 import { hideLogins } from '../../../shell/log/shared/logins';
@@ -83,7 +84,7 @@ export class StdioTransport implements McpTransport {
   }
 
   async send(message: JsonRpcMessage): Promise<void> {
-    this.child?.input.write(`${JSON.stringify(message)}\n`);
+    this.child?.input.write(`${exactJson(message)}\n`);
   }
 
   async close(): Promise<void> {
@@ -94,7 +95,7 @@ export class StdioTransport implements McpTransport {
 
 function parsedLine(line: string): unknown {
   try {
-    return line.trim() ? JSON.parse(line) : undefined;
+    return line.trim() ? JSON.parse(quoteLongNumbers(line)) : undefined;
   } catch {
     return undefined; // servers print all sorts of things
   }

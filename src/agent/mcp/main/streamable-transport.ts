@@ -1,4 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises';
+import { exactJson } from '../../../base/data/shared/exact-json';
 import type { JsonRecord } from '../../../base/data/shared/objects';
 import { EventStreamParser } from '../../../base/net/shared/event-stream';
 import {
@@ -71,7 +72,7 @@ export class StreamableTransport implements McpTransport {
     const usual = { 'Content-Type': 'application/json', Accept: 'application/json, text/event-stream' };
     return within(timeout, this.closing.signal, late, async (signal) => {
       const sentSession = this.sessionId;
-      const init = { method: 'POST', headers: this.headers(usual, token), body: JSON.stringify(message), signal };
+      const init = { method: 'POST', headers: this.headers(usual, token), body: exactJson(message), signal };
       const response = await fetchWithin(fetch, url, init);
       await this.refuse(response, sentSession);
       this.sessionId = response.headers.get(SESSION) || this.sessionId;

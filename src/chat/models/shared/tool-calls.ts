@@ -1,3 +1,4 @@
+import { quoteLongNumbers } from '../../../base/data/shared/exact-json';
 import { type Random, randomText } from '../../../base/data/shared/ids';
 import { isRecord, type JsonRecord, parseJson, recordOf } from '../../../base/data/shared/objects';
 import { asText } from '../../../base/data/shared/text';
@@ -76,7 +77,7 @@ export class ToolCallJoiner {
       let own = id;
       while (!own || ids.has(own)) own = `call_${randomText(12, this.random)}`;
       ids.add(own);
-      const args = text.trim() ? parseJson(text) : {};
+      const args = text.trim() ? parseJson(quoteLongNumbers(text)) : {};
       return { id: own, name, args: isRecord(args) ? args : null, rest };
     });
   }

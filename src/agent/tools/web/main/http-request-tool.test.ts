@@ -1,4 +1,6 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
 import { text } from 'node:stream/consumers';
+import { brotliCompressSync, deflateRawSync, deflateSync, gzipSync } from 'node:zlib';
 import { beforeAll, expect, test } from 'vitest';
 import { INNER_ADDRESSES, startWeb, type TestWeb } from '../../../../../e2e/servers/web';
 import type { ToolContext } from '../../main/context';
@@ -26,6 +28,19 @@ beforeAll(async () => {
       response.end(Buffer.concat([Buffer.from('{"title":"今天下'), Buffer.from([0xe9, 0x9b]), Buffer.from('"}')])),
     'api.example/full': 'x'.repeat(LIMIT),
     'api.example/fuller': 'x'.repeat(LIMIT + 1),
+    'api.example/order': '{"order_id":1234567890123456789,"sum":1.50}',
+    'api.example/picture': Buffer.from([0x89, 0x50, 0x4e, 0x47, 13, 10, 26, 10, 0, 1, 2, 3]),
+    ...Object.fromEntries(
+      [gzipSync, deflateSync, deflateRawSync, brotliCompressSync].map((compress, i) => [
+        `api.example/compressed${i}`,
+        (_request: IncomingMessage, response: ServerResponse) =>
+          response
+            .setHeader('Content-Encoding', ['gzip', 'deflate', 'deflate', 'br'][i]!)
+            .end(compress('{"city":"上海"}')),
+      ]),
+    ),
+    'api.example/bomb': (_request, response) =>
+      response.setHeader('Content-Encoding', 'gzip').end(gzipSync('x'.repeat(LIMIT + 1))),
     'api.example/silent': () => {},
     'api.example/broken': (_request, response) =>
       response.writeHead(200, { 'content-length': 9 }).write('x', () => response.destroy()),
@@ -49,6 +64,10 @@ test.each([
   [{ method: 'PATCH', body: 'a', headers: { 'CONTENT-TYPE': 'text/csv' } }, { type: 'text/csv' }],
   [{ method: 'PATCH', body: 'a', headers: { 'content-type': '' } }, { type: 'application/json' }],
   [
+    { method: 'DELETE', body: '{"ids":["甲"]}' },
+    { method: 'DELETE', type: 'application/json', body: '{"ids":["甲"]}' },
+  ],
+  [
     { body: 'a', body_type: 'text' },
     { method: 'GET', type: 'text/plain', body: '' },
   ],
@@ -66,6 +85,12 @@ test.each([
   ['cut', { body: { title: '今天下\ufffd' } }],
   ['chinese', { size: 3000, size_human: '2.93 KB' }],
   ['full', { size_human: '10 MB' }],
+  ['order', { is_json: true, body: '{\n  "order_id": 1234567890123456789,\n  "sum": 1.50\n}' }],
+  ['picture', { is_json: false, size: 12, body: expect.stringMatching(/^（image\/png，不是文字/) }],
+  ['compressed0', { body: { city: '上海' } }],
+  ['compressed1', { body: { city: '上海' } }],
+  ['compressed2', { body: { city: '上海' } }],
+  ['compressed3', { body: { city: '上海' } }],
 ])('%s is an answer', async (path, expected) => {
   const result = await ask({ url: api(path) });
   expect(result).toMatchObject(expected);
@@ -75,6 +100,7 @@ test.each([
 test.each([
   [{ url: 'no address' }, '无效的 URL: no address'],
   [{ url: api('fuller') }, '响应过大已中止（超过 10MB 上限）: GET http://api.example/fuller'],
+  [{ url: api('bomb') }, '响应过大已中止（超过 10MB 上限）: GET http://api.example/bomb'],
   [{ url: api('silent'), timeout: 50 }, '请求超时（50ms）: GET http://api.example/silent'],
   [{ url: api('broken') }, '请求失败: aborted (GET http://api.example/broken)'],
   [

@@ -1,9 +1,11 @@
-import { request as plainRequest } from 'node:http';
+import { type IncomingHttpHeaders, request as plainRequest } from 'node:http';
 import { request as secureRequest } from 'node:https';
+import { layOutJson, quoteLongNumbers } from '../../../../base/data/shared/exact-json';
 import { errorMessage, isRecord, type JsonRecord, parseJson } from '../../../../base/data/shared/objects';
 import { assertSafeUrl, type GuardNetwork, SSRF_TAG } from '../../../../base/net/main/address-guard';
+import { decompressed } from '../../../../base/net/main/decompressed';
 import { guardedAgent } from '../../../../base/net/main/safe-fetch';
-import { decodeText } from '../../../../base/net/shared/decode-text';
+import { binaryType, decodeText } from '../../../../base/net/shared/decode-text';
 import { formatBytes } from '../../main/format-bytes';
 import { toolClass } from '../../main/tool';
 
@@ -13,6 +15,10 @@ const MAX_TIMEOUT_MS = 300_000;
 /** Of the whole request, however lively it is. */
 const MAX_DURATION_MS = 600_000;
 const MAX_BYTES = 10 * 1024 * 1024;
+const TOO_LARGE = '响应过大已中止（超过 10MB 上限）';
+
+/** What else gets a body can't do anything with it, or refuses it. */
+const WITH_BODY: ReadonlySet<string> = new Set(['POST', 'PUT', 'PATCH', 'DELETE']);
 
 const CONTENT_TYPES: Record<string, string> = {
   json: 'application/json',
@@ -40,7 +46,7 @@ export const HttpRequestTool = toolClass((network?: GuardNetwork) => ({
       },
       body: {
         type: 'string',
-        description: 'Request body (string). Used with POST/PUT/PATCH. Pass stringified JSON for JSON data.',
+        description: 'Request body (string). Used with POST/PUT/PATCH/DELETE. Pass stringified JSON for JSON data.',
       },
       body_type: {
         type: 'string',
@@ -116,6 +122,9 @@ function ask(url: URL, request: HttpRequest, stop?: AbortSignal, network?: Guard
     const target = { protocol: url.protocol, hostname: url.hostname, port: url.port, path: url.pathname + url.search };
     const options = { ...target, method, headers, agent: guardedAgent(isSecure, network) };
     const sent = (isSecure ? secureRequest : plainRequest)(options);
+    const sentBody = WITH_BODY.has(method) ? body : '';
+    // Node itself gives a DELETE no length, and servers overlook its body then.
+    if (sentBody && !sent.hasHeader('transfer-encoding')) sent.setHeader('Content-Length', Buffer.byteLength(sentBody));
     const settle = (act: () => void): void => {
       clearTimeout(silence);
       clearTimeout(end);
@@ -139,29 +148,44 @@ function ask(url: URL, request: HttpRequest, stop?: AbortSignal, network?: Guard
       response.on('data', (piece: Buffer) => {
         silence.refresh();
         length += piece.length;
-        if (length > MAX_BYTES) fail(`响应过大已中止（超过 10MB 上限）: ${what}`);
+        if (length > MAX_BYTES) fail(`${TOO_LARGE}: ${what}`);
         else pieces.push(piece);
       });
       response.on('error', broken);
       response.on('end', () => {
-        const { statusCode: status = 0, statusMessage: statusText = '' } = response;
+        const { statusCode: status = 0, statusMessage: statusText = '', headers } = response;
         const message = `${method} ${request.url} → ${status} ${statusText}`;
-        const text = decodeText(Buffer.concat(pieces), response.headers['content-type']);
-        settle(() => resolve({ ...resultOf(status, text), statusText, headers: response.headers, message }));
+        const unsent = body && !sentBody && { note: `${method} 请求不带 body，给的 body 没有发出去` };
+        const success = status >= 200 && status < 400;
+        const result = bodyOf(Buffer.concat(pieces), headers).then(
+          (found) => ({ success, status, ...found, statusText, headers, message, ...unsent }),
+          (error) => Promise.reject(new Error(`${errorMessage(error)}: ${what}`)),
+        );
+        settle(() => resolve(result));
       });
     });
-    sent.end(['POST', 'PUT', 'PATCH'].includes(method) && body ? body : undefined);
+    sent.end(sentBody || undefined);
   });
 }
 
-function resultOf(status: number, text: string): JsonRecord & { success: boolean } {
-  const json = /^\s*[{[]/.test(text) ? parseJson(text) : null;
+async function bodyOf(sent: Buffer, headers: IncomingHttpHeaders): Promise<JsonRecord> {
+  const encoding = headers['content-encoding'];
+  const bytes = await decompressed(sent, encoding, MAX_BYTES).catch((error) => {
+    if (error.code === 'ERR_BUFFER_TOO_LARGE') throw new Error(TOO_LARGE);
+    throw new Error(`响应是压缩过的（${encoding}），解不开`);
+  });
+  const binary = binaryType(bytes, headers['content-type']);
+  const text = binary
+    ? `（${binary}，不是文字，没有放进来。需要这个文件就下载到磁盘上）`
+    : decodeText(bytes, headers['content-type']);
+  const size = binary ? bytes.length : text.length;
+  const json = !binary && /^\s*[{[]/.test(text) ? parseJson(text) : null;
+  const isExact = json === null || quoteLongNumbers(text) === text;
   return {
-    success: status >= 200 && status < 400,
-    status,
-    body: json ?? text,
+    // With numbers that reading would change, its text says more than its value.
+    body: isExact ? (json ?? text) : layOutJson(text),
     is_json: json !== null,
-    size: text.length,
-    size_human: formatBytes(text.length),
+    size,
+    size_human: formatBytes(size),
   };
 }
