@@ -63,6 +63,30 @@ const data = {
       isSeed: false,
     },
   ],
+  workModeProjects: [
+    {
+      id: 'wmproj_1',
+      name: '新书',
+      viewport: { x: 0, y: 0, zoom: 1 },
+      createdAt: 1,
+      updatedAt: 1,
+      nodes: [
+        {
+          id: 'wmnode_0',
+          type: 'text',
+          title: '开头',
+          content: '从海边写起',
+          x: 48,
+          y: 200,
+          width: 220,
+          height: 120,
+          collapsed: false,
+          connections: [],
+          createdAt: 1,
+        },
+      ],
+    },
+  ],
   studyGoals: [{ id: 'goal_1', title: '跑步', total: 10, completed: 2, unit: '公里', category: '运动', createdAt: 1 }],
   mediaCollection: [
     { id: 'media-1', title: '三体', type: 'book', status: 'want', star: 0, review: '', createdAt: 1, updatedAt: 1 },
@@ -86,11 +110,13 @@ const storedRecord = ({ record }: RecordForm): JsonRecord | undefined =>
 
 /** What another device does with the record, here by what the main process takes over from it. */
 async function sync({ record }: RecordForm, change: (record: JsonRecord) => JsonRecord | undefined): Promise<void> {
+  const heard = await page.evaluateHandle((key) => {
+    const state = { isOver: false };
+    window.Store!.on(key as 'tasks', () => Object.assign(state, { isOver: true }));
+    return state;
+  }, record.key);
   app.main.store.update(record.key as string, (value) => record.put(value, change(record.find(value)!)));
-  await page.waitForFunction(([key, value]) => JSON.stringify(window.Store!.load(key as 'tasks')) === value, [
-    record.key,
-    JSON.stringify(app.main.store.read(record.key as never)),
-  ] as const);
+  await page.waitForFunction(({ isOver }) => isOver, heard);
 }
 
 async function load(): Promise<void> {
@@ -134,6 +160,32 @@ test('no field of the application is missing in the tables of forms', async () =
     return [...fields].filter((field) => !field.closest(places)).map((field) => field.id || field.outerHTML);
   }, known);
   expect(unknown).toEqual([]);
+});
+
+test('what two have written about the user stays, and so does a signature that is being typed', async () => {
+  const told = await page.evaluate(() => {
+    const type = (id: string, text: string): HTMLInputElement => {
+      const field = document.getElementById(id) as HTMLInputElement;
+      field.focus();
+      field.value = text;
+      field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+      return field;
+    };
+    const about = type('settings-user-profile', '爱爬山');
+    void window.Store!.save('userProfile', '爱看海');
+    about.dispatchEvent(new FocusEvent('blur'));
+    location.hash = 'welcome';
+    return window.Store!.load('userProfile');
+  });
+  expect(told).toBe('爱爬山\n\n爱看海');
+  await page.waitForFunction(() => !window.Motion?.isBusy);
+  await page.click('#profile-signature');
+  await page.keyboard.type('慢慢来');
+  await page.evaluate(() => window.Store!.save('userData', { signature: '快一点' }));
+  await page.keyboard.type('，不着急');
+  await page.keyboard.press('Enter');
+  await page.getByText('那边写的是「快一点」').waitFor();
+  expect(await page.inputValue('#profile-signature')).toBe('慢慢来，不着急');
 });
 
 describe('what was typed and not saved is there after a reload', () => {

@@ -28,6 +28,16 @@ const ofBody = (id: string): Place => {
   };
 };
 
+const onCanvas = (id: string): Place => {
+  const nodes = inList('workModeProjects', id);
+  const first = (value: unknown): JsonRecord => listOf(value)[0]!;
+  return {
+    key: 'workModeProjects',
+    find: (value) => nodes.find(first(value).nodes),
+    put: (value, record) => [{ ...first(value), nodes: nodes.put(first(value).nodes, record) }],
+  };
+};
+
 /** A form in which the user changes a record. */
 export interface RecordForm {
   name: string;
@@ -141,6 +151,18 @@ export const RECORD_FORMS: readonly RecordForm[] = [
     leave: '#ai-preset-cancel',
     // A model's name made of two is none.
     isExact: true,
+  },
+  {
+    name: '写节点',
+    root: 'wm-canvas-world',
+    at: ['workmode'],
+    open: ['.workmode-node [data-act=menu]', '#wm-node-menu >> text=编辑内容'],
+    record: onCanvas('wmnode_0'),
+    field: '.wm-editing',
+    text: 'content',
+    other: { title: '前言', x: 60 },
+    save: '#wm-zoom-in',
+    leave: '#wm-zoom-in',
   },
   {
     name: '修改知识卡',

@@ -88,8 +88,9 @@ export function highlight(id: string, mode: ChainMode): void {
 }
 
 export async function rename(id: string): Promise<void> {
-  const title = await showPrompt('重命名节点', findNode(id)?.title);
-  if (title && title !== findNode(id)?.title) changeNodes((nodes) => updateNode(nodes, id, { title }));
+  const before = findNode(id)?.title;
+  const title = await showPrompt('重命名节点', before);
+  if (title && title !== before) changeNodes((nodes) => updateNode(nodes, id, { title }));
 }
 
 export async function isolate(id: string): Promise<void> {

@@ -144,7 +144,8 @@ async function askProgress(goal: StudyGoal, suggested = numberText(goal.complete
   const { id, title, total, unit } = goal;
   const question = `「${title}」一共 ${numberText(total)} ${unit}，现在完成了多少？`;
   const typed = await showPrompt('填写进度', suggested, '', question);
-  if (typed === null) return;
+  // Left as it was, it undoes nothing that was done elsewhere meanwhile.
+  if (typed === null || typed === numberText(goal.completed)) return;
   const { value, problem = '没能更新，请重试' } = amountMeant(typed, findGoal(id) ?? goal);
   const { answer, kept } = keeping(() => value !== undefined && updateGoalProgress(id, value));
   if (!answer) showToast(problem, 'warning');

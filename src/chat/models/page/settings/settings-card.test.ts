@@ -32,3 +32,20 @@ test('a change that the disk refuses stays in its field, without taking the plac
   await taken();
   expect(field.value).toBe('abc');
 });
+
+test('what another device changes while one types stays', async () => {
+  disk.refused.clear();
+  await Store.save('aiConfig', { model: 'a', apiKey: 'old' } as never);
+  const [model, apiKey] = [document.createElement('input'), document.createElement('input')];
+  const card = document.createElement('div');
+  card.append(model, apiKey);
+  new SettingsCard('aiConfig', card, {
+    fill: (stored) => Object.assign(model, { value: stored.model }) && Object.assign(apiKey, { value: stored.apiKey }),
+    read: () => ({ model: model.value, apiKey: apiKey.value }),
+  });
+  model.value = 'b';
+  model.dispatchEvent(new Event('input', { bubbles: true }));
+  await Store.save('aiConfig', { model: 'a', apiKey: 'new' } as never);
+  model.dispatchEvent(new Event('change', { bubbles: true }));
+  expect(Store.load('aiConfig')).toEqual({ model: 'b', apiKey: 'new' });
+});

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../../base/data/shared/objects';
+import { changesSince, isRecord } from '../../../../base/data/shared/objects';
 import { keep } from '../../../../shell/store/page/keep';
 import { Store } from '../../../../shell/store/page/store';
 import type { StoreValue } from '../../../../shell/store/shared/keys';
@@ -16,7 +16,8 @@ const cards: Pick<SettingsCard<Key>, 'fill'>[] = [];
 
 /** A card that saves by itself, though never before it has shown what is stored. */
 export class SettingsCard<K extends Key> {
-  private filled = false;
+  /** What the controls read when the card last showed, or wrote, what is stored; null: it never has. */
+  private shown: Partial<StoreValue<K>> | null = null;
   private readonly autosave = new Autosave(() => this.save());
   private saving = false;
   /** What the disk refused stands in the fields, until the next change is saved. */
@@ -38,20 +39,23 @@ export class SettingsCard<K extends Key> {
   fill(): void {
     if (this.autosave.isPending || this.isRefused) return;
     this.controls.fill(this.stored());
-    this.filled = true;
+    this.shown = this.controls.read();
   }
 
   private save(): void {
-    if (!this.filled) return;
-    const stored = this.stored();
-    const value = { ...stored, ...this.controls.read() } as StoreValue<K>;
-    // An untouched record is not written: to the phone it would look newer than a change made there.
-    if (JSON.stringify(value) === JSON.stringify(stored)) return;
+    const { shown } = this;
+    if (!shown) return;
+    const typed = this.controls.read();
+    // To the phone, an untouched record would look newer than a change made there.
+    const changes = changesSince(shown, typed);
+    if (Object.keys(changes).length === 0) return;
+    const value = { ...typed, ...this.stored(), ...changes } as StoreValue<K>;
     this.isRefused = false;
     this.saving = true;
     const kept = keep({ [this.key]: value });
     this.saving = false;
     void kept.then((isKept) => {
+      if (isKept && this.shown === shown) this.shown = typed;
       if (isKept || this.autosave.isPending) return;
       this.controls.fill(value);
       this.isRefused = true;
