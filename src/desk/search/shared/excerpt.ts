@@ -1,13 +1,29 @@
-/** Characters in all, and how many of them may stand before the match. */
 export interface ExcerptSize {
+  /** Characters in all. */
   length: number;
+  /** How many of them may stand before the match. */
   before: number;
+  /** Chinese characters that are in view; others take half their room. */
+  seen: number;
 }
 
-/** The text around the first match of a lower-cased word, without line breaks; its beginning when it doesn't hold the word. */
-export function excerpt(text: string, word: string, { length, before }: ExcerptSize): string {
-  const start = Math.max(0, text.toLowerCase().indexOf(word) - before);
-  const end = Math.max(start + length, start + before + word.length);
+/** In Chinese characters. */
+export const widthOf = (text: string): number =>
+  [...text].reduce((width, character) => width + (character.codePointAt(0)! > 0x2e80 ? 1 : 0.5), 0);
+
+/** Where to begin, so that the match can be seen: at the text's beginning wherever that leaves it in view. */
+function startOf(text: string, match: number, word: string, { before, seen }: ExcerptSize): number {
+  if (match <= before || widthOf(text.slice(0, match + word.length)) <= seen) return 0;
+  const start = match - before;
+  // Half a number would be another one.
+  const cut = /[\d.,]+$/.exec(text.slice(0, start))?.[0] ?? '';
+  return /^\d/.test(text.slice(start)) ? start - cut.length : start;
+}
+
+/** The text with the first match of a lower-cased word in view, without line breaks; its beginning when it doesn't hold the word. */
+export function excerpt(text: string, word: string, size: ExcerptSize): string {
+  const start = startOf(text, text.toLowerCase().indexOf(word), word, size);
+  const end = Math.max(start + size.length, start + size.before + word.length);
   const part = text
     .slice(start, end)
     // Halves of a character that the cut went through.

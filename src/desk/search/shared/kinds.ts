@@ -59,8 +59,8 @@ interface Kind<T> {
   passes?: (record: T, filter: SearchFilterState) => boolean;
   /** What comes first, where the stored list doesn't begin with the newest. */
   order?: (a: T, b: T) => number;
-  /** With whole texts: what is shown of them depends on the match. */
-  hit: (record: T) => Omit<SearchHit, 'id' | 'kind'>;
+  /** With whole texts: what is shown of them depends on the match. The `head` of a row always is. */
+  hit: (record: T) => Omit<SearchHit, 'id' | 'kind'> & { head?: string };
 }
 
 function isInRange(date: string | null, { start, end }: SearchFilterState): boolean {
@@ -117,7 +117,8 @@ export const KINDS: { readonly [K in KindId]: Kind<Searched[K]> } = {
     passes: ({ date, type }, filter) =>
       isInRange(date, filter) && (filter.kind !== 'transaction' || !filter.financeType || type === filter.financeType),
     hit: ({ category, amount = 0, note, date, type }) => ({
-      text: joined(category, String(amount), note),
+      head: joined(category, String(amount)),
+      text: note ?? '',
       fullContent: joined(type === 'income' ? '收入' : '支出', category, `¥${amount}`, note),
       date,
     }),

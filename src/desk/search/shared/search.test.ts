@@ -114,8 +114,34 @@ test.each<[where: string, records: Partial<SearchRecords>]>([
   const [group] = new RecordSearch().searchAll({ ...NOTHING, ...records }, '独角兽', ALL).groups;
   const [{ text, fullContent }] = group!.items as [SearchHit];
   expect(text.indexOf('独角兽')).toBeLessThan(20);
-  expect(text).toMatch(/^….*…$/);
+  expect(text).toMatch(/^(其他 1 )?….*…$/);
   expect(fullContent).toMatch(/^….{40,}独角兽.{40,}…$/);
+});
+
+test.each<[keyword: string, records: Partial<SearchRecords>, row: string]>([
+  [
+    '房租',
+    { transaction: [{ id: 'b', category: '信用卡还款', amount: 12800.55, note: '给妈妈转三月份的房租' }] as never },
+    '信用卡还款 12800.55 给妈妈转三月份的房租',
+  ],
+  [
+    '水电',
+    { transaction: [{ id: 'b', category: '其他', amount: 1288.5, note: `${'三'.repeat(40)}水电` }] as never },
+    `其他 1288.5 …${'三'.repeat(8)}水电`,
+  ],
+  [
+    '材料',
+    { task: [{ id: 't', text: '周五之前把报销单和出差的材料交给财务' }] as TaskRecord[] },
+    '周五之前把报销单和出差的材料交给财务',
+  ],
+  [
+    '尾款',
+    { task: [{ id: 't', text: `${'一'.repeat(30)}共12800.55元，其余三月底付清尾款` }] as TaskRecord[] },
+    '…12800.55元，其余三月底付清尾款',
+  ],
+])('a row begins where its text does while "%s" is in view, and cuts no sum', (keyword, records, row) => {
+  const [group] = new RecordSearch().searchAll({ ...NOTHING, ...records }, keyword, ALL).groups;
+  expect(group!.items[0]!.text).toBe(row);
 });
 
 test('imported records are found with what they have', () => {
@@ -136,7 +162,7 @@ test('imported records are found with what they have', () => {
 });
 
 test('an excerpt cuts no character in half, and the beginning stands for a text without the word', () => {
-  const size = { length: 6, before: 3 };
+  const size = { length: 6, before: 3, seen: 4 };
   expect(excerpt('一😀三四五六七八', '五', size)).toBe('…三四五六七…');
   expect(excerpt('一二三四五六七😀八', '六', size)).toBe('…三四五六七…');
   expect(excerpt('一二三四五六七', '八', size)).toBe('一二三四五六…');

@@ -1,14 +1,14 @@
 import { escapeRegex } from '../../../base/data/shared/text';
-import { type ExcerptSize, excerpt } from './excerpt';
+import { type ExcerptSize, excerpt, widthOf } from './excerpt';
 import { KINDS, type KindId, type Searched, type SearchFilterState, type SearchHit } from './kinds';
 
 const MAX_RESULTS_PER_MODULE = 20;
 /** How many records are read at a stretch: well below a frame. */
 const PIECE = 200;
 
-/** Of a row, some thirty characters are in view; the preview has five lines of 24. */
-const ROW: ExcerptSize = { length: 100, before: 14 };
-const PREVIEW: ExcerptSize = { length: 110, before: 50 };
+/** The preview has five lines of 24 characters. */
+const ROW: ExcerptSize = { length: 100, before: 14, seen: 27 };
+const PREVIEW: ExcerptSize = { length: 110, before: 50, seen: 50 };
 
 export type SearchRecords = { readonly [K in KindId]: readonly Searched[K][] };
 
@@ -77,11 +77,13 @@ export class RecordSearch {
     for (let index = 0; index < records.length && items.length < MAX_RESULTS_PER_MODULE; index++) {
       const record = records[index]!;
       if (!holds(record, index) || passes?.(record, filter) === false) continue;
-      const { text, fullContent, ...more } = hit(record);
+      const { head = '', text, fullContent, ...more } = hit(record);
+      const taken = widthOf(head);
+      const room = { ...ROW, before: Math.max(4, Math.floor(ROW.before - taken)), seen: ROW.seen - taken };
       items.push({
         id: record.id,
         kind: id,
-        text: excerpt(text, word, ROW),
+        text: [head, excerpt(text, word, room)].filter(Boolean).join(' '),
         fullContent: excerpt(fullContent, word, PREVIEW),
         ...more,
       });
