@@ -1,6 +1,6 @@
 import { Store } from '../../../shell/store/page/store';
-import type { DiaryDraft } from '../../../shell/store/shared/records';
-import { type DraftPlace, draftAt, withDraft } from '../shared/drafts';
+import type { Day, DiaryDraft } from '../../../shell/store/shared/records';
+import { type DraftPlace, draftAt, unfinishedDraft, withDraft } from '../shared/drafts';
 
 /** Held here too: after a failed write the Store goes back to the older drafts, and a typed text must not. */
 let drafts: DiaryDraft[] | undefined;
@@ -11,6 +11,8 @@ const allDrafts = (): DiaryDraft[] => {
 };
 
 export const findDraft = (place: DraftPlace): DiaryDraft | undefined => draftAt(allDrafts(), place);
+
+export const findUnfinished = (today: Day): DiaryDraft | undefined => unfinishedDraft(allDrafts(), today);
 
 /**
  * Resolves to false when the draft did not reach the disk. A blank text removes the draft.

@@ -11,7 +11,7 @@ import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { CAME_BACK } from '../../../shell/ui/page/record-form';
 import { showToast } from '../../../shell/ui/page/toast';
 import { type DraftPlace, originalOf } from '../shared/drafts';
-import { findDraft, keepDraft } from './diary-drafts';
+import { findDraft, findUnfinished, keepDraft } from './diary-drafts';
 import { getUserDiaries, saveDiary } from './diary-records';
 import { caretToEnd, initToolbar } from './diary-toolbar';
 import { endFocusMode, initFocusMode, openFocusMode, showFocusText } from './focus-mode';
@@ -83,6 +83,7 @@ function onInput(): void {
   showCount();
   showEditorStatus('正在输入...');
   byId('diary-draft-discard')!.hidden = true;
+  byId('diary-draft-other')!.hidden = true;
   autosave.soon();
 }
 
@@ -115,11 +116,28 @@ function fill(stored: string): void {
   const note = isChanged ? ' · 这篇日记后来在别处改过，保存时两份都会留下' : '';
   showEditorStatus(draft ? `已恢复草稿${note}` : '');
   byId('diary-draft-discard')!.hidden = !draft;
+  offerUnfinished();
+}
+
+/** Who went on after midnight, or was kept from it, finds the text of the other day from here. */
+function offerUnfinished(): void {
+  const unfinished = place.diaryId || editorText() ? undefined : findUnfinished(place.date);
+  const button = byId('diary-draft-other', HTMLButtonElement)!;
+  button.hidden = !unfinished;
+  if (!unfinished) return;
+  button.textContent = `${monthDay(parseDay(unfinished.date)!)}还有一篇没写完，接着写`;
+  button.onclick = () => {
+    showDay(unfinished.date);
+    area().focus();
+    caretToEnd(area());
+  };
 }
 
 /** Shows the text of another place: its draft, else what is stored. The typed text is kept as a draft first. */
 function showPlace(next: DraftPlace, stored: () => string): void {
   autosave.flush();
+  // It is never stored, and meant for the one text.
+  area().style.textAlign = '';
   place = next;
   fill(stored());
   chooseDate(place.date);

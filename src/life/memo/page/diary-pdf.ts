@@ -1,5 +1,6 @@
 import { el } from '../../../base/dom/page/elements';
 import type { DiaryRecord } from '../../../shell/store/shared/records';
+import { whenDownloaded } from '../../../shell/ui/page/downloads';
 import { showMarkdown } from '../../../shell/ui/page/markdown';
 import { showToast } from '../../../shell/ui/page/toast';
 
@@ -38,8 +39,11 @@ export async function exportDiaryToPdf(diary: DiaryRecord): Promise<void> {
   }
   showToast('正在生成 PDF...', 'info');
   try {
-    await writer.elementToPdf(paper(diary), `Lorwen日记-${diary.date}.pdf`);
-    showToast('PDF 导出成功');
+    const name = `Lorwen日记-${diary.date}.pdf`;
+    const saved = whenDownloaded(name);
+    await writer.elementToPdf(paper(diary), name);
+    if (await saved) showToast('PDF 导出成功');
+    else showToast('PDF 没有存下来，再导出一次试试', 'warning');
   } catch (error) {
     console.error('PDF 导出失败:', error);
     showToast('PDF 导出失败，请重试', 'error');

@@ -17,6 +17,10 @@ const isAt = (draft: DiaryDraft, { date, diaryId }: DraftPlace): boolean =>
 export const draftAt = (drafts: readonly DiaryDraft[], place: DraftPlace): DiaryDraft | undefined =>
   drafts.findLast((draft) => isAt(draft, place));
 
+/** The new diary that was left unfinished last, on another day. */
+export const unfinishedDraft = (drafts: readonly DiaryDraft[], today: Day): DiaryDraft | undefined =>
+  drafts.findLast(({ diaryId, date }) => diaryId === null && date !== today);
+
 /**
  * What the diary held when the draft of its change was begun. Drafts of earlier editions don't tell: theirs counts as
  * another text once the diary was changed after them.

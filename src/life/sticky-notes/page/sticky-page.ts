@@ -1,5 +1,6 @@
 import { byId } from '../../../base/dom/page/elements';
 import { Store } from '../../../shell/store/page/store';
+import { keepFresh } from '../../../shell/ui/page/pages';
 import { notesIn } from '../shared/notes';
 import { drawBoard } from './board';
 import { initDetailModal, isDetailOpen, openStickyDetail } from './detail-modal';
@@ -42,6 +43,7 @@ export function bindStickyPage(): void {
   initMoving();
   initDetailModal(() => isLate && renderBoard({ silent: true }));
   initFolderList(showFolders);
+  keepFresh('stickynotes', () => renderBoard({ silent: true }));
   byId('sticky-board')!.addEventListener('click', ({ target }) => {
     const card = (target as Element).closest<HTMLElement>('.sticky-note-card');
     if (card) openStickyDetail(card.dataset.id!);

@@ -101,6 +101,7 @@ export interface EventChannels {
   'update-error': [failure: { message: string }];
   // shell/windows
   'open-settings': [];
+  'download-ended': [download: { name: string; isSaved: boolean }];
   // shell/store; sent by the store itself after every write
   'store-external-update': [update: StoreUpdate];
   // agent/tasks
@@ -374,6 +375,7 @@ export const ALLOWED_ON_CHANNELS = names<EventChannels>({
   'update-dmg-opened': 'main',
   'update-error': 'main',
   'open-settings': 'main',
+  'download-ended': 'main',
   'store-external-update': 'both',
   'agent-progress': 'both',
   'agent-cancel-ack': 'main',

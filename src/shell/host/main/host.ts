@@ -125,6 +125,12 @@ export interface HostWindow {
 /** moved: by the user or the system; gone: the page's process has ended, and the window is empty until a reload. */
 export type WindowEvent = 'closed' | 'show' | 'hide' | 'focus' | 'moved' | 'start-loading' | 'finish-load' | 'gone';
 
+export interface Download {
+  /** As the page has named it. */
+  name: string;
+  isSaved: boolean;
+}
+
 export interface HostSession {
   /**
    * Takes the messages of all pages. Only the main frame of an own window at its own page's address is heard;
@@ -136,6 +142,8 @@ export interface HostSession {
    * field of the answer. `json`: the same as JSON, where somebody has it already.
    */
   prepareValue(value: unknown, json?: Uint8Array): void;
+  /** Hears of each file that a page has offered to the user, once it is there or never will be. */
+  onDownload(listener: (download: Download) => void): void;
   /** Empties what the browser keeps for our pages, at the latest when the application quits. */
   clearStorage(): Promise<void>;
   /** Rules: "http=host:port;https=host:port", without credentials. */

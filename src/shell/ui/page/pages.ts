@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '../../../base/data/shared/dates';
 import { byId } from '../../../base/dom/page/elements';
 import { bring } from '../../modules/page/later';
 import { publish } from '../../modules/page/modules';
@@ -72,6 +73,13 @@ export function parseHash(): CurrentRoute {
 /** Whether somebody can look at it now. */
 export const isPageSeen = (route: Route): boolean =>
   document.visibilityState === 'visible' && parseHash().module === route;
+
+/** For what is told as "刚刚" or "3分钟前": it is drawn anew as long as somebody looks at the page. */
+export function keepFresh(route: Route, draw: () => unknown): void {
+  const look = (): unknown => isPageSeen(route) && draw();
+  setInterval(look, MINUTE_MS);
+  document.addEventListener('visibilitychange', look);
+}
 
 const parts: PagePart[] = [];
 let started = false;

@@ -5,6 +5,7 @@ import type { AgentSessionRecord } from '../../../../shell/store/shared/records'
 import { showConfirm, showPrompt } from '../../../../shell/ui/page/dialogs';
 import { type MenuRow, showItemMenu } from '../../../../shell/ui/page/item-menu';
 import { onNewDay } from '../../../../shell/ui/page/new-day';
+import { keepFresh } from '../../../../shell/ui/page/pages';
 import { Router } from '../../../../shell/ui/page/router';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { relativeTime } from '../../shared/ago';
@@ -26,6 +27,7 @@ const folded = new Map<string, boolean>();
 
 export function initSessionList(): void {
   Store.on('agentSessions', renderSessionList);
+  keepFresh('agent', renderSessionList);
   conversation.onOpen.add(renderSessionList);
   onNewDay(renderSessionList);
   onClick('agent-toolbar-new-session', () => void startNewSession());

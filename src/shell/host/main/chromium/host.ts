@@ -139,6 +139,9 @@ export function createChromiumHost(options: ChromiumHostOptions, early?: EarlySt
       prepareValue(value, json) {
         for (const window of windows) if (window.name === 'main') window.prepare(value, json);
       },
+      onDownload(listener) {
+        browser.downloads.add(listener);
+      },
       async clearStorage() {
         browser.forgetsStorage = true;
       },

@@ -2,7 +2,8 @@ import { readFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
-import type { WindowOptions } from '../host';
+import { Listeners } from '../../../../base/data/shared/listeners';
+import type { Download, WindowOptions } from '../host';
 import {
   BLANK_PAGE,
   type BrowserOptions,
@@ -29,6 +30,7 @@ export class PageBrowser {
   private readonly takers: ((page: FreshPage) => void)[] = [];
   private readonly profile: string;
   private closing = false;
+  readonly downloads = new Listeners<[Download]>();
   /** Its database keeps what pages have deleted: only without its files nothing is left. */
   forgetsStorage = false;
 
@@ -52,8 +54,8 @@ export class PageBrowser {
     running.pipe.browser.send('Browser.setPermission', permission).catch(() => {});
     const { prepare, downloads: downloadPath } = this.options;
     await prepare?.(page.session);
-    if (downloadPath)
-      await running.pipe.browser.send('Browser.setDownloadBehavior', { behavior: 'allow', downloadPath });
+    const behavior = downloadPath ? 'allow' : 'default';
+    await running.pipe.browser.send('Browser.setDownloadBehavior', { behavior, downloadPath, eventsEnabled: true });
     return { ...page, screen };
   }
 
@@ -87,11 +89,23 @@ export class PageBrowser {
     const browser = await (isAsWanted ? early.running : startBrowser(this.options, wanted));
     keepLastStart(this.profile, wanted);
     this.watchPages(browser);
+    this.watchDownloads(browser);
     browser.gone.then(() => {
       this.running = null;
       this.takers.length = 0;
     });
     return browser;
+  }
+
+  private watchDownloads({ pipe }: RunningBrowser): void {
+    const names = new Map<string, string>();
+    pipe.browser.on('Browser.downloadWillBegin', ({ guid, suggestedFilename }) => names.set(guid, suggestedFilename));
+    pipe.browser.on('Browser.downloadProgress', ({ guid, state }) => {
+      const name = names.get(guid);
+      if (state === 'inProgress' || name === undefined) return;
+      names.delete(guid);
+      this.downloads.emit({ name, isSaved: state === 'completed' });
+    });
   }
 
   private watchPages({ pipe, gone }: RunningBrowser): void {

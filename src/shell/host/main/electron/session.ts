@@ -28,6 +28,12 @@ export function electronSession(
       });
     },
     prepareValue: () => {}, // Objects travel as they are.
+    onDownload(listener) {
+      session.defaultSession.on('will-download', (_event, item) => {
+        const name = item.getFilename();
+        item.once('done', (_done, state) => listener({ name, isSaved: state === 'completed' }));
+      });
+    },
     clearStorage: () => session.defaultSession.clearData(),
     setProxy: ({ mode, rules }) => session.defaultSession.setProxy({ mode, proxyRules: rules }),
     resolveProxy: (address) => session.defaultSession.resolveProxy(address),
