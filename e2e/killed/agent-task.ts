@@ -22,6 +22,8 @@ await page.evaluate(
     if (left) console.log(`resumed ${finished}`);
     let turn = 0;
     ipc.on('agent-progress', (event) => {
+      if (event.type === 'confirm_request')
+        void ipc.invoke('agent-confirm-response', { confirmId: event.confirmId, confirmed: true });
       if (event.type === 'turn_start') turn = event.turns;
       if (event.type === 'tool_start') console.log(`finished ${finished + turn - 1}`);
       // From here on the task has succeeded, whatever becomes of its memory.
