@@ -19,15 +19,6 @@ interface Seen {
   text: string | null;
 }
 
-/** When files really came into being, whose place another one has taken since. */
-const births = new Map<string, number>();
-
-/** To be called before an agent puts another file in the place of this one. */
-export function noteBirth(path: string): void {
-  const stats = births.has(path) ? undefined : statSync(path, { throwIfNoEntry: false });
-  if (stats) births.set(path, stats.birthtimeMs);
-}
-
 /** What a run knows of the files in its conversation, so that it replaces nothing that somebody else has written. */
 export class SeenFiles {
   /** When the agent's own tools and programs were at work, for files that it hasn't seen. */
@@ -65,8 +56,8 @@ export class SeenFiles {
   }
 
   /**
-   * What somebody else has written into a file since the agent has read it. One that it hasn't read counts when it is new
-   * since the agent began, which takes it for missing. null for nothing. `isWhole`: the agent knows the file's text again.
+   * What somebody else has written into a file since the agent has read it or, if it never has, since it began; null for
+   * nothing. `isWhole`: the agent knows the file's text again.
    */
   async newsIn(path: string): Promise<{ text: string; isWhole: boolean } | null> {
     if (!(await this.hasNews(path))) return null;
@@ -93,7 +84,7 @@ export class SeenFiles {
     const seen = this.files.get(path);
     if (!seen) {
       const isOwn = this.ownWork.some(({ from, to }) => stats.ctimeMs >= from && stats.ctimeMs <= to);
-      return !isOwn && (births.get(path) ?? stats.birthtimeMs) >= this.since;
+      return !isOwn && stats.mtimeMs >= this.since;
     }
     return stampOf(stats) !== seen.stamp && hashOf((await textOf(path)) ?? '') !== seen.hash;
   }
