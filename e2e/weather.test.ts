@@ -116,6 +116,7 @@ test('a refused key is not asked again until it is changed', async () => {
   await start({ data: qweather });
   await shows('weather-desc', '⛅ 多云');
   expect(services.count('qweather')).toBe(3);
+  await page.waitForSelector('.toast:has-text("和风天气不认")');
   await page.evaluate(() => window.updateWelcomeData?.());
   await page.evaluate(() => window.refreshWeather?.());
   expect(services.count('qweather')).toBe(3);
@@ -125,6 +126,7 @@ test('a refused key is not asked again until it is changed', async () => {
   });
   const key = page.locator('#qweather-api-key');
   await expect.poll(() => key.inputValue()).toBe('wrong');
+  await page.waitForSelector('#weather-source-status');
   await key.fill('mended');
   await page.clock.runFor(700);
   await expect.poll(() => services.count('qweather')).toBe(6);

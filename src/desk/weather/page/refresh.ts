@@ -1,6 +1,7 @@
 import { errorMessage } from '../../../base/data/shared/objects';
 import { Store } from '../../../shell/store/page/store';
 import { isPageSeen } from '../../../shell/ui/page/pages';
+import { showToast } from '../../../shell/ui/page/toast';
 import { isWeatherCacheUsable, isYoung, USABLE_MS } from '../shared/present';
 import { type WantedWeather, WeatherService } from '../shared/weather-service';
 import { wantedWeather } from './settings';
@@ -41,6 +42,9 @@ async function doRefresh(isForced: boolean): Promise<void> {
   // The answer to an old question: another city, or a mended key.
   if (JSON.stringify(wantedWeather()) !== question) return doRefresh(false);
   lastTry.isPlaceless = fresh === null && !wanted.city;
+  // Told once: the weather of another service looks as good.
+  if (fresh?.standsIn && !Store.load('weatherCache')?.standsIn)
+    showToast('和风天气不认现在的 Key 或 API Host，先换成 Open-Meteo 的天气，去设置里看看吧', 'warning');
   if (fresh) void Store.save('weatherCache', fresh);
   // Where no place was known, earlier versions showed Beijing's weather.
   else if (lastTry.isPlaceless && navigator.onLine && Store.load('weatherCache')?.data?.city === '北京')

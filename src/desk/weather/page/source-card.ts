@@ -4,6 +4,7 @@ import { bridge } from '../../../shell/bridge/page/bridge';
 import { getChoice, onChoice, setChoice } from '../../../shell/settings/page/choices';
 import { OtherServices } from '../../../shell/settings/page/other-services';
 import { keep } from '../../../shell/store/page/keep';
+import { Store } from '../../../shell/store/page/store';
 import { Autosave } from '../../../shell/ui/page/autosave';
 import { SERVICES } from '../shared/services';
 import { loadWeatherConfig } from './settings';
@@ -30,9 +31,15 @@ export function refreshWeatherConfigForm(): void {
   fieldOf('host').value = host;
   fieldOf('key').value = key;
   showKeyRow();
+  showRefusal();
+}
+
+function showRefusal(): void {
+  byId('weather-source-status')!.hidden = !Store.load('weatherCache')?.standsIn;
 }
 
 function bindWeatherSourceEvents(): void {
+  Store.on('weatherCache', showRefusal);
   onChoice(SOURCES, () => {
     showKeyRow();
     autosave.cancel();
