@@ -1,4 +1,7 @@
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { addDays, localDateStr } from '../src/base/data/shared/dates';
 import { type App, startApp } from './harness/app';
 import { RecordedAgent } from './harness/recorded-agent';
 
@@ -57,8 +60,35 @@ test('settings are there before they can be changed, and a change keeps the othe
   await page.click('#agent-prompt-example');
   expect(await page.inputValue('#agent-system-prompt')).toMatch(/^说中文\n\n# 语气与方式/);
   await page.click('#agent-config-reset');
-  expect(await page.inputValue('#agent-max-turns')).toBe('200');
+  await page.getByText('系统提示词也会被清空').waitFor();
+  await page.keyboard.press('Escape');
+  expect(await page.inputValue('#agent-system-prompt')).toMatch(/^说中文/);
+  await page.click('#agent-config-reset');
+  await page.click('#confirm-ok');
+  await expect.poll(() => page.inputValue('#agent-max-turns')).toBe('200');
   expect(await page.isChecked('input[value="normal"][name="agent-autonomy-level"]')).toBe(true);
   await page.evaluate(() => window.Router!.navigateTo('settings', 'agent-backup'));
   await expect.poll(() => page.innerText('#file-backup-list')).not.toContain('自动加载');
+});
+
+test('copies of files go only when the user has heard how many', async () => {
+  const kept = await startApp();
+  const { page, userData } = kept;
+  const copy = join(userData, 'backups', localDateStr(addDays(new Date(), -2)), 'notes.txt');
+  mkdirSync(dirname(copy), { recursive: true });
+  writeFileSync(copy, 'before');
+  await page.evaluate(() => window.Router!.navigateTo('settings', 'agent-backup'));
+  const isChosen = (days: number) => page.isChecked(`input[name="file-backup-retention"][value="${days}"]`);
+  await page.getByText('只留当天备份').click();
+  await page.getByText('更早的 1 份备份会被删除').waitFor();
+  await page.click('#confirm-cancel');
+  await expect.poll(() => isChosen(7)).toBe(true);
+  expect(existsSync(copy)).toBe(true);
+  await page.getByText('可回退到前天').click();
+  await expect.poll(() => kept.stored('agentConfig')).toEqual({ fileBackupRetention: 3 });
+  expect(existsSync(copy)).toBe(true);
+  await page.getByText('只留当天备份').click();
+  await page.click('#confirm-ok');
+  await expect.poll(() => existsSync(copy)).toBe(false);
+  await kept.remove();
 });

@@ -34,6 +34,8 @@ test('a card tells what is lost where a whole file is written, by the path that 
   } as never);
   await gate.admit('file_write', { path: 'new.md', file_path: 'README.md', content: 'a' });
   expect(shown).toMatchObject([{ replaced: { amount: '60001 行', before: rest, after: '' } }]);
+  await gate.admit('file_delete', { path: '.' });
+  expect(shown[1]).toMatchObject({ folder: { count: 1, names: ['README.md'] } });
 });
 
 test('a call that was given up and ends later leaves the next one its files and its command', async () => {

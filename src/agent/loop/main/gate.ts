@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { errorMessage, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
 import { cutText, trimmed } from '../../../base/data/shared/text';
 import { kindOf } from '../../../base/files/main/entry-kind';
-import type { ReplacedFile } from '../../../shell/bridge/shared/types';
+import type { FolderContent, ReplacedFile } from '../../../shell/bridge/shared/types';
 import type { AuditFields } from '../../security/main/ledger/audit-log';
 import { guardFromContext } from '../../security/main/path-guard';
 import type { ReadingLine } from '../../security/main/reading/reading';
@@ -13,6 +13,7 @@ import type { ToolResult } from '../../tools/main/tool';
 import { getToolMeta } from '../../tools/shared/tool-meta';
 import type { Cards } from './cards';
 import { cutTexts } from './events';
+import { folderContent } from './folder-content';
 import type { Judge, JudgeSettings } from './judge';
 import { NOTHING_FOUND, type Verdict } from './operation';
 import { replacedFile } from './replaced-file';
@@ -268,6 +269,12 @@ export class Gate {
     return target && replacedFile(target.path, String(args.content ?? '')).catch(() => undefined);
   }
 
+  private async folderOf(toolName: string, args: JsonRecord): Promise<FolderContent | undefined> {
+    if (toolName !== 'file_delete') return undefined;
+    const [target] = await targetPaths(toolName, args, this.options.toolContext);
+    return target && folderContent(target.path).catch(() => undefined);
+  }
+
   private async ask(
     toolName: string,
     args: JsonRecord,
@@ -289,6 +296,7 @@ export class Gate {
         riskLevel: risk,
         reason: warning + reason,
         replaced: await this.replacedBy(toolName, args),
+        folder: await this.folderOf(toolName, args),
         ...(category.startsWith('mcp:') && { server: server ?? category.slice('mcp:'.length) }),
       },
       signal,

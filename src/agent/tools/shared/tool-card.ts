@@ -80,10 +80,17 @@ function searchHits(data: unknown): View[] {
   return Array.isArray(filenames) ? fileHits(filenames) : code(data, 'json');
 }
 
-/** What was read, wherever its tool puts it. */
-function contentOf(data: unknown): unknown {
-  const { content, instructions, data: inner } = recordOf(data);
-  return text(content, instructions) || inner || data;
+/** What was read, or a word where there was nothing to read. */
+function contentOf(
+  data: unknown,
+  language: string,
+  fields = ['content', 'instructions', 'data'],
+  nothing = '内容为空',
+): View[] {
+  const given = recordOf(data);
+  const known = fields.filter((name) => given[name] != null);
+  const said = known.map((name) => given[name]).find((value) => value !== '');
+  return known.length > 0 && said === undefined ? [line(nothing)] : code(said ?? data, language);
 }
 
 function webResults(data: unknown): View[] {
@@ -96,8 +103,10 @@ function webResults(data: unknown): View[] {
 }
 
 function commandOutput(data: unknown): View[] {
-  const { output, stdout, error, stderr } = recordOf(data);
-  return [...code(text(output, stdout) || data, 'bash'), ...code(text(error, stderr), 'error')];
+  const { error, stderr } = recordOf(data);
+  const failure = code(text(error, stderr), 'error');
+  const output = contentOf(data, 'bash', ['output', 'stdout'], '没有输出');
+  return [...output, ...failure];
 }
 
 function edit(args: JsonRecord): View[] {
@@ -135,7 +144,7 @@ const CARDS: Record<string, ToolCard> = {
   use_skill: {
     main: skillOf,
     input: (args) => [line(`技能：${skillOf(args)}`)],
-    output: (data) => code(contentOf(data), 'markdown'),
+    output: (data) => contentOf(data, 'markdown'),
     done: (args, result) => `【已调用技能】${skillOf(args)}\n${result}`,
     state: state(
       (args) => `加载技能：${skillOf(args)}`,
@@ -164,7 +173,7 @@ const CARDS: Record<string, ToolCard> = {
   web_fetch: {
     main: ({ url }) => text(url),
     input: ({ url }) => [line(`抓取：${text(url)}`)],
-    output: (data) => code(recordOf(data).content || data, 'markdown'),
+    output: (data) => contentOf(data, 'markdown', ['content']),
     done: ({ url }, result) => `【已抓取网页】${text(url)}\n${result}`,
     state: state(
       ({ url }) => `抓取：${text(url)}`,
@@ -189,7 +198,7 @@ const CARDS: Record<string, ToolCard> = {
   file_read: {
     main: fileOf,
     input: (args) => [line(`读取：${fileOf(args) || '未知'}`)],
-    output: (data) => code(contentOf(data), 'text').map((view) => ({ ...view, numbered: true }) as View),
+    output: (data) => contentOf(data, 'text').map((view) => ('code' in view ? { ...view, numbered: true } : view)),
     done: (args, result) => `【已读取文件】${fileOf(args)}\n${result || '（空文件）'}`,
     state: state(
       (args) => `读取：${fileOf(args)}`,
@@ -241,7 +250,7 @@ const CARDS: Record<string, ToolCard> = {
     output(data) {
       const { mode, filenames, content } = recordOf(data);
       if (mode === 'files_with_matches' && Array.isArray(filenames)) return fileHits(filenames);
-      return mode === 'content' ? code(content, 'text') : code(data, 'json');
+      return mode !== 'content' ? code(data, 'json') : content ? code(content, 'text') : [{ hits: [] }];
     },
     done: (args, result) => `【已正则搜索】${text(args.pattern)}${inFolder(fileOf(args))}\n${result}`,
   },

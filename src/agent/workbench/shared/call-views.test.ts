@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { callTitle, callViews, outcomeViews } from './call-views';
 import { diffLines } from './line-diff';
-import { todoResult } from './plan';
 
 test.each([
   ['bash', '{"command":"npm test"}', ['执行命令', 'npm test'], [{ code: 'npm test', language: 'bash' }]],
@@ -47,6 +46,14 @@ test.each([
   expect(outcomeViews(tool, { success: true, data })).toEqual(codes.map(([code, language]) => ({ code, language })));
 });
 
+test.each([
+  ['file_read', { path: 'a.md', content: '', total_lines: 0 }, '内容为空'],
+  ['web_fetch', { url: 'u', content: '' }, '内容为空'],
+  ['bash', { command: 'mkdir a', output: '', exitCode: 0 }, '没有输出'],
+])('what %s gives where there is nothing', (tool, data, line) => {
+  expect(outcomeViews(tool, { success: true, data })).toEqual([{ line }]);
+});
+
 test('hits are listed by file, edits say what they did, failures only why', () => {
   expect(outcomeViews('file_search', { success: true, data: { results: hits } })).toEqual([
     { hits: [{ file: 'a', line: 3, text: 'x' }] },
@@ -63,10 +70,6 @@ test('hits are listed by file, edits say what they did, failures only why', () =
   expect(outcomeViews('bash', { success: false, error: '坏了', data: { output: 'x' } })).toEqual([
     { code: '坏了', language: 'error' },
   ]);
-  expect(todoResult({ success: true, data: '{"warning":"两项同时进行"}' })).toEqual({
-    line: '两项同时进行',
-    tone: 'warn',
-  });
 });
 
 test('a difference stands between what both texts begin and end with', () => {

@@ -53,6 +53,24 @@ test.each<[string, ConfirmRequest, object]>([
     },
   ],
   [
+    'a folder says what goes with it',
+    request('file_delete', 'delete', {
+      args: { path: '照片' },
+      reason: '',
+      folder: { count: 30, names: ['一月/1.jpg', '一月/2.jpg'] },
+    }),
+    {
+      title: '删除文件夹',
+      path: '照片',
+      description: '里面的 30 个文件会一起删除，请确认都不再需要',
+      preview: [
+        { sign: '-', text: '一月/1.jpg' },
+        { sign: '-', text: '一月/2.jpg' },
+        { sign: ' ', text: '… 还有 28 个' },
+      ],
+    },
+  ],
+  [
     'a file that stays as it is loses nothing',
     request('file_write', 'write', {
       args: { path: 'a', content: '一' },

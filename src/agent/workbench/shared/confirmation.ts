@@ -1,6 +1,6 @@
 import { type JsonRecord, mapStrings, recordOf } from '../../../base/data/shared/objects';
 import { linesOf } from '../../../base/data/shared/text';
-import type { AgentProgressEvent, GrantCategory } from '../../../shell/bridge/shared/types';
+import type { AgentProgressEvent, FolderContent, GrantCategory } from '../../../shell/bridge/shared/types';
 import type { CronJob } from '../../../shell/store/shared/records';
 import { isGrantCategory } from '../../loop/shared/grants';
 import { getToolMeta } from '../../tools/shared/tool-meta';
@@ -92,7 +92,7 @@ function badgeOf(category: string, isHigh: boolean): string {
 
 type Content = Pick<Confirmation, 'title' | 'path' | 'description' | 'previewTitle' | 'preview'>;
 
-function contentOf({ toolName, args, replaced }: ConfirmRequest, jobs: readonly CronJob[]): Content {
+function contentOf({ toolName, args, replaced, folder }: ConfirmRequest, jobs: readonly CronJob[]): Content {
   // Where a call names two, the one that its tool takes.
   const names = toolName.includes('delete') ? [args.path, args.file_path] : [args.file_path, args.path];
   const path = String(names.find(Boolean) ?? '?');
@@ -132,6 +132,7 @@ function contentOf({ toolName, args, replaced }: ConfirmRequest, jobs: readonly 
       return { title: '读取文件', path, description: '内容会发给模型', ...none };
     case 'file_delete':
     case 'delete':
+      if (folder) return { title: '删除文件夹', path, ...goingWith(folder) };
       return { title: '删除文件', path, description: '请确认不再需要它', ...none };
     case 'run_subagent': {
       const tasks = Array.isArray(args.tasks) ? args.tasks.map((task) => recordOf(task).prompt) : [args.prompt];
@@ -155,6 +156,15 @@ function contentOf({ toolName, args, replaced }: ConfirmRequest, jobs: readonly 
       return { title: `操作: ${toolName}`, path: '', description, ...none };
     }
   }
+}
+
+function goingWith({ count, names }: FolderContent): Omit<Content, 'title' | 'path'> {
+  const preview = names.map((name): PreviewLine => ({ sign: '-', text: visibleName(name) }));
+  const more = (count ?? 0) - names.length;
+  if (more > 0) preview.push({ sign: ' ', text: `… 还有 ${more} 个` });
+  const files = count === null ? '非常多的文件' : ` ${count} 个文件`;
+  const description = count === 0 ? '里面没有文件' : `里面的${files}会一起删除，请确认都不再需要`;
+  return { description, previewTitle: '会删掉的文件', preview };
 }
 
 const filledLines = (text: unknown): string[] => (typeof text === 'string' && text ? linesOf(text) : []);

@@ -1,5 +1,5 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
-import { localDateStr, localTimeStr } from '../../../../base/data/shared/dates';
+import { addDays, localDateStr, localTimeStr } from '../../../../base/data/shared/dates';
 import { byId, setText } from '../../../../base/dom/page/elements';
 import { bridge } from '../../../../shell/bridge/page/bridge';
 import { notOk } from '../../../../shell/bridge/shared/failures';
@@ -21,13 +21,28 @@ function sizeOf(bytes: number): string {
   return bytes >= KIB ? `${Math.round(bytes / KIB)}KB` : `${bytes}B`;
 }
 
+const readList = () => bridge!.ipc.invoke('agent-backup-list').catch((error) => ({ ...notOk(error), items: [] }));
+
+/** Copies that are older than this go for good: the user is asked. */
+export async function confirmRetention(days: number): Promise<boolean> {
+  const answer = await readList();
+  if (!answer.ok) {
+    showToast(`没能查看现有的备份，保留期没有改：${answer.error}`, 'error');
+    return false;
+  }
+  const oldest = localDateStr(addDays(new Date(), 1 - days));
+  const { length } = answer.items.filter(({ date }) => date < oldest);
+  const question = `只保留 ${days} 天的话，更早的 ${length} 份备份会被删除，删掉就找不回来了。要改吗？`;
+  return length === 0 || showConfirm(question, '缩短备份保留期');
+}
+
 /** What files were before the agent changed them. */
 export async function loadFileBackupList(): Promise<void> {
   const list = byId('file-backup-list');
   if (!list) return;
   const mine = ++round;
   setText('file-backup-unread', '加载中...');
-  const answer = await bridge!.ipc.invoke('agent-backup-list').catch((error) => ({ ...notOk(error), items: [] }));
+  const answer = await readList();
   if (mine !== round) return;
   byId('file-backup-unread')?.remove();
   const { items } = answer;

@@ -5,10 +5,11 @@ import { keep } from '../../../../shell/store/page/keep';
 import { Store } from '../../../../shell/store/page/store';
 import type { AgentConfig } from '../../../../shell/store/shared/records';
 import { Autosave } from '../../../../shell/ui/page/autosave';
+import { showConfirm } from '../../../../shell/ui/page/dialogs';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { AUTONOMY_LEVELS, agentSettings, autonomyLevel } from '../../shared/agent-settings';
 import { initShareSettingsCard } from '../share/share-settings';
-import { loadFileBackupList } from './file-backups';
+import { confirmRetention, loadFileBackupList } from './file-backups';
 
 const PAUSE_MS = 600;
 const RETENTION = [1, 3, 7] as const; // days
@@ -44,6 +45,9 @@ function saveTyped(): void {
   });
 }
 
+const showRetention = (): void =>
+  setChoice('file-backup-retention', String(RETENTION.find((days) => days === config().fileBackupRetention) ?? 7));
+
 const typing = new Autosave(saveTyped, { pause: PAUSE_MS });
 
 let isBound = false;
@@ -58,7 +62,7 @@ export function fillAgentSettings(): void {
   Object.assign(field('agent-qwen-search'), { checked: qwenWebSearch });
   Object.assign(field('agent-security-review'), { checked: config().securityReviewEnabled === true });
   setChoice('agent-autonomy-level', autonomyLevel(config()));
-  setChoice('file-backup-retention', String(RETENTION.find((days) => days === config().fileBackupRetention) ?? 7));
+  showRetention();
   initShareSettingsCard();
   if (!isBound) bind();
   isBound = true;
@@ -74,18 +78,26 @@ function bind(): void {
     const asks = level !== 'auto';
     save({ autonomyLevel: level, requireConfirmWrite: asks, requireConfirmExec: asks });
   });
-  onChoice('file-backup-retention', (chosen) => {
-    save({ fileBackupRetention: RETENTION.find((days) => String(days) === chosen) ?? 7 });
-    void loadFileBackupList();
-  });
+  onChoice('file-backup-retention', changeRetention);
   onClick('file-backup-refresh', () => void loadFileBackupList());
-  onClick('agent-config-reset', () => {
-    typing.cancel();
-    const kept = keep({ agentConfig: {} }, () => showToast('已恢复默认配置'));
-    fillAgentSettings();
-    void kept.then((isKept) => isKept || fillAgentSettings());
-  });
+  onClick('agent-config-reset', resetAll);
   onClick('agent-prompt-example', insertExample);
+}
+
+async function changeRetention(chosen: string): Promise<void> {
+  const days = RETENTION.find((known) => String(known) === chosen) ?? 7;
+  if (await confirmRetention(days)) save({ fileBackupRetention: days });
+  else showRetention();
+  await loadFileBackupList();
+}
+
+async function resetAll(): Promise<void> {
+  const question = '你写的系统提示词也会被清空。确定恢复默认配置吗？';
+  if (field('agent-system-prompt').value.trim() && !(await showConfirm(question, '恢复默认'))) return;
+  typing.cancel();
+  const kept = keep({ agentConfig: {} }, () => showToast('已恢复默认配置'));
+  fillAgentSettings();
+  if (!(await kept)) fillAgentSettings();
 }
 
 function onSwitch(id: string, act: (on: boolean) => void): void {

@@ -19,7 +19,7 @@ const ABOUT_SETTINGS = /在设置中|到设置里|模型服务返回错误 4(?!0
 /** Says why a task wasn't finished, and offers to go on with it, or to begin it anew. Stored nowhere. */
 export function failureNotice(task: Task): HTMLElement {
   const reason = task.error?.trim() || '未知原因';
-  const [first = ''] = reason.split('\n');
+  const summary = cutText(reason.split('\n')[0]!, SUMMARY_LENGTH, '…');
   const hasProgress = readArchive(task.id, task.facts.conversation).then((archive) => archive !== null);
   const again = textButton('重试', async () => {
     if (tasks.isLocked) showToast('Agent 正在运行中，请等待完成', 'warning');
@@ -34,10 +34,10 @@ export function failureNotice(task: Task): HTMLElement {
     again.remove();
     leave();
   });
-  const parts = [el('b', {}, '任务未完成'), el('p', {}, cutText(first, SUMMARY_LENGTH, '…'))];
+  const parts = [el('b', {}, '任务未完成'), el('p', {}, summary)];
   const settings = textButton('检查模型设置', () => Router.navigateTo('settings', 'models'));
   const waysOn = [
-    ...(reason === first ? [] : details(reason)),
+    ...(reason === summary ? [] : details(reason)),
     again,
     ...(ABOUT_SETTINGS.test(reason) ? [settings] : []),
   ];

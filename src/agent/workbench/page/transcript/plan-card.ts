@@ -1,15 +1,12 @@
-import { recordsOf } from '../../../../base/data/shared/objects';
 import { el } from '../../../../base/dom/page/elements';
 import { modules } from '../../../../shell/modules/page/modules';
 import { keeping } from '../../../../shell/store/page/keep';
 import { Store } from '../../../../shell/store/page/store';
 import { textButton } from '../../../../shell/ui/page/text-button';
 import { showToast } from '../../../../shell/ui/page/toast';
-import type { Outcome } from '../../shared/call-views';
-import { type PlanItem, planProgress, todoResult } from '../../shared/plan';
+import { type PlanItem, planProgress } from '../../shared/plan';
 import { isTransferred, normalizeContent, planTransfer, SOURCE } from '../../shared/plan-to-memo';
 import type { ShownCall } from './call-card';
-import { viewElement } from './views';
 
 const ICONS = { pending: '○', in_progress: '◐', completed: '✓' };
 
@@ -33,8 +30,7 @@ export class PlanCard implements ShownCall {
   private readonly body = el('div', { class: 'agent-tool-body agent-todo-body' });
   private readonly all = textButton('', () => this.transferAll(), 'btn-quiet');
 
-  constructor(todos: readonly unknown[]) {
-    const items = recordsOf<PlanItem>(todos);
+  constructor(items: readonly PlanItem[]) {
     const head = el('summary', {}, el('span', { class: 'agent-todo-icon' }, '◫'));
     head.append(
       el('span', { class: 'agent-badge' }),
@@ -51,10 +47,8 @@ export class PlanCard implements ShownCall {
     this.showAll();
   }
 
-  finish(outcome: Outcome): void {
-    const view = todoResult(outcome);
-    if (view) this.body.append(viewElement(view));
-  }
+  /** What the tool says of a plan is meant for the model. */
+  finish(): void {}
 
   private get buttons(): HTMLButtonElement[] {
     return [...this.body.querySelectorAll<HTMLButtonElement>('.agent-todo-transfer')];

@@ -8,6 +8,12 @@ export interface ReplacedFile {
   after: string;
 }
 
+/** What goes with a folder. */
+export interface FolderContent {
+  count: number | null; // files at any depth; null: too many to be counted
+  names: string[]; // of the first ones, below it
+}
+
 export type AgentProgressEvent = { taskId?: string; agentId?: string } & (
   | { type: 'start'; turns: number; model: string; workDir: string; prompt: string }
   | { type: 'turn_start'; turns: number; maxTurns: number }
@@ -64,6 +70,7 @@ export type AgentProgressEvent = { taskId?: string; agentId?: string } & (
       riskLevel: Risk;
       reason: string;
       replaced?: ReplacedFile; // by a call that writes a file as a whole
+      folder?: FolderContent; // of what a call deletes
       askOptions?: string[]; // makes it a question card, whose text is `args.question`
       allowText?: boolean;
     }
