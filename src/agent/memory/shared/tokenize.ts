@@ -9,3 +9,18 @@ export function tokenize(text: string): string[] {
     return [...units, ...units.slice(1).map((unit, i) => units[i]! + unit)];
   });
 }
+
+/** What tells one statement from another: "用户" stands in nearly all of them, and single characters in any text. */
+export const pairsOf = (text: string): ReadonlySet<string> =>
+  new Set(tokenize(text.replaceAll('用户', ' ')).filter((token) => token.length > 1));
+
+/** How much of one text's pairs another one has, from 0 to 1. */
+export const shareIn = (others: ReadonlySet<string>, pairs: ReadonlySet<string>): number =>
+  [...pairs].filter((pair) => others.has(pair)).length / (pairs.size || 1);
+
+/** Enough for the same thing in somewhat other words. */
+const ABOUT = 0.6;
+
+/** Whether a text may speak of something. */
+export const isAbout = (text: string, subject: string): boolean =>
+  text.includes(subject) || shareIn(pairsOf(text), pairsOf(subject)) >= ABOUT;

@@ -2,6 +2,7 @@ import { DAY_MS } from '../../../base/data/shared/dates';
 import { newId, type Random, randomText } from '../../../base/data/shared/ids';
 import { clamp } from '../../../base/data/shared/numbers';
 import { readNumber } from '../../../base/data/shared/quantities';
+import { saysAll } from '../../../base/data/shared/sayings';
 import { cutText, trimmed } from '../../../base/data/shared/text';
 import type { MemoryEntry } from '../../../shell/store/shared/records';
 import type { EmotionSignal } from './emotion';
@@ -35,6 +36,7 @@ export function withMemory(
   random: Random = Math.random,
 ): { bank: MemoryEntry[]; added: MemoryEntry } | null {
   const content = cutText(trimmed(draft.content), MAX_CONTENT);
+  // One that tells everything another does makes that one a double.
   if (!content || bank.some((memory) => saysAll(memory.content, content))) return null;
   let ms = now;
   const added: MemoryEntry = {
@@ -60,14 +62,6 @@ function trimmedBank(bank: readonly MemoryEntry[]): MemoryEntry[] {
   const newest = strongest(bank, ({ created_at }) => created_at || 0, FRESH);
   const older = bank.filter((memory) => !newest.includes(memory));
   return strongest([...newest, ...strongest(older, scoreOf, MAX_MEMORIES - FRESH)], scoreOf, MAX_MEMORIES);
-}
-
-const clausesOf = (text: string): string[] => text.split(/[\s\p{P}]+/u).filter(Boolean);
-
-/** Whether a memory tells everything that another one does, clause by clause: only then it makes that one a double. */
-function saysAll(memory: string, other: string): boolean {
-  const known = clausesOf(memory);
-  return clausesOf(other).every((clause) => known.includes(clause));
 }
 
 function strongest(bank: readonly MemoryEntry[], score: (memory: MemoryEntry) => number, count: number): MemoryEntry[] {

@@ -1,10 +1,11 @@
 import { localDateStr } from '../../../../base/data/shared/dates';
+import { errorMessage } from '../../../../base/data/shared/objects';
 import { cutText } from '../../../../base/data/shared/text';
 import { removeFileSync, replaceFileSync } from '../../../../base/files/main/atomic';
 import { safeRead } from '../../../../base/files/main/text-file';
 import { estimateTokens } from '../../../loop/shared/token-estimate';
 import { getPaths, listDailyEntries, readDailyBody } from './files';
-import { DAILY_RETENTION_DAYS, shiftLocalDate } from './fold';
+import { DAILY_RETENTION_DAYS, isAhead, shiftLocalDate } from './fold';
 
 const MEMORY_TOKEN_BUDGET = 2000;
 const PINNED_TOKEN_CAP = 800;
@@ -29,8 +30,12 @@ export function assemble(
   const paths = getPaths(memoryDir);
   const pinned = safeRead(paths.pinned).trim();
   const longterm = safeRead(paths.longterm).trim();
-  // Days that are over stay until they are part of the long-term text.
-  const days = listDailyEntries(memoryDir)
+  // Days that are over stay until they are part of the long-term text. So do those that a wrong clock has made.
+  const entries = listDailyEntries(memoryDir);
+  const days = [
+    ...entries.filter(({ date }) => isAhead(date, now)),
+    ...entries.filter(({ date }) => !isAhead(date, now)),
+  ]
     .map(({ date, filePath }): Day => ({ date, body: readDailyBody(filePath, safeRead) }))
     .filter(({ body }) => body);
   if (!pinned && !longterm && days.length === 0) {
@@ -47,21 +52,32 @@ export function assemble(
   const whole = longtermSection(longterm, budget - used);
   const bottom = whole || (used + estTokens(reserved) <= budget ? reserved : '');
 
-  const isRecent = taken.length === 0 || days.at(-taken.length)!.date >= shiftLocalDate(now, 1 - retentionDays);
+  const first = shiftLocalDate(now, 1 - retentionDays);
+  const isRecent = days.slice(days.length - taken.length).every(({ date }) => date >= first && !isAhead(date, now));
   const title = `## 近期日记${isRecent ? `（最近 ${retentionDays} 天）` : ''}`;
   const middle = taken.length > 0 ? `${title}\n${taken.join('\n\n')}` : '';
   const sections = [top, middle, bottom].filter(Boolean);
   const text = `${sections.join('\n\n')}\n`;
   const tokens = estTokens(text);
-  const written = text !== safeRead(paths.memory);
+  const written = text !== safeRead(paths.memory) && isWritten(paths.memory, text);
   if (written) {
-    replaceFileSync(paths.memory, text);
     const has = (section: string): string => (section ? '有' : '无');
     console.info(
       `[memory] assemble：${tokens} tokens / ${text.length} 字（置顶 ${has(top)}，日记 ${taken.length} 天，长期 ${has(bottom)}，预算 ${budget}）`,
     );
   }
   return { text, tokens, written };
+}
+
+/** The prompt has the text also where the disk is full. */
+function isWritten(path: string, text: string): boolean {
+  try {
+    replaceFileSync(path, text);
+    return true;
+  } catch (error) {
+    console.warn('[memory] memory.md 没有写成:', errorMessage(error));
+    return false;
+  }
 }
 
 interface Day {

@@ -4,6 +4,8 @@ import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { toolContext } from '../../../../../e2e/harness/agent-run';
 import { scriptedUtility } from '../../../../../e2e/harness/utility-model';
+import type { ChatMessage } from '../../../loop/shared/messages';
+import { getFactStore } from '../facts/fact-store';
 import { assemble } from './assemble';
 import { summarizeToDaily } from './daily-summary';
 import { rollDailyWindow } from './fold';
@@ -72,7 +74,7 @@ test('a day has one summary, into which each fragment is worked once', async () 
     {},
     `<think>想</think># 标题\n- 甲${'长'.repeat(600)}`,
     null,
-    '- 乙',
+    `- 乙${'长'.repeat(200)}`,
   );
   expect(await summarize(` ${'话'.repeat(49)} `)).toMatchObject({ ok: false, reason: 'transcript-too-small' });
   expect(names()).toEqual([]);
@@ -85,7 +87,7 @@ test('a day has one summary, into which each fragment is worked once', async () 
   expect(read(`daily/${TODAY}.md`)).toContain('甲');
   expect(await summarize('新'.repeat(60))).toMatchObject({ ok: true });
   expect(asked.at(-1)).toMatch(/## 当天已有摘要\n\n- 甲长+\n\n## 新增对话片段\n\n新/);
-  expect(read(`daily/${TODAY}.md`)).toBe(`## ${TODAY}\n\n- 乙\n`);
+  expect(read(`daily/${TODAY}.md`)).toBe(`## ${TODAY}\n\n- 乙${'长'.repeat(200)}\n`);
 });
 
 test('two tasks that end together are both in the summary', async () => {
@@ -118,6 +120,112 @@ test('old days become one text; what fails stays for the next time', async () =>
   await fold();
   expect(asked[2]).toMatch(/## 已有长期印象\n\n- 印象\n\n## 新沉淀的日记\n\n## 2026-02-04\n\n- 又一天$/);
   expect(has('daily/2026-02-04.md')).toBe(false);
+});
+
+const KNOWN = `- 用户住在杭州，在一家设计公司做前端
+- 用户对花生过敏，不吃香菜，爱喝乌龙茶
+- 用户养了一只叫团子的猫，每周三晚上去学日语`;
+const DAY = '- 用户打算五月去京都旅行两周，正在看机票';
+
+test.each([
+  ['talks', '你好，这个问题我暂时无法回答，让我们换个话题再聊聊吧。'],
+  ['talks in a list', '- 抱歉，涉及敏感内容，建议您咨询专业人士\n- 如有其他需要，请随时告诉我，我很乐意提供帮助'],
+  ['has nothing left', '- 无'],
+  [
+    'knows only what is new',
+    '- 用户打算五月去京都旅行，为期两周，正在对比不同航空公司的机票价格，还没有决定哪一天出发',
+  ],
+  ['thinks aloud', '用户让我把记忆合并。首先看已有的内容……'.slice(2)],
+])('a model that %s takes nothing from the memory', async (_what, answer) => {
+  const files = {
+    'longterm.md': KNOWN,
+    'daily/2026-02-01.md': DAY,
+    [`daily/${TODAY}.md`]: `## ${TODAY}\n\n${KNOWN}\n`,
+  };
+  const { fold, summarize, read } = memory(files, answer, answer);
+  expect(await fold()).toMatchObject({ folded: [], failed: ['2026-02-01'] });
+  expect(await summarize(`用户：${DAY.repeat(3)}`)).toMatchObject({ ok: false, error: expect.stringMatching(/./) });
+  for (const [name, text] of Object.entries(files)) expect(read(name)).toBe(text);
+});
+
+test('what a model says around its notes is not remembered', async () => {
+  const notes = `${KNOWN}\n${DAY}`;
+  const files = { 'longterm.md': KNOWN, 'daily/2026-02-01.md': DAY };
+  const { fold, read } = memory(files, `好的，整理如下：\n\n${notes}\n\n如果还需要调整，请告诉我。`);
+  expect(await fold()).toMatchObject({ folded: ['2026-02-01'] });
+  expect(read('longterm.md')).toBe(`${notes}\n`);
+});
+
+test('a day that a wrong clock has made is none of the newest, and is folded in', async () => {
+  const files = { 'daily/2027-03-05.md': '- 一年后的事', [`daily/${TODAY}.md`]: '- 今天的事' };
+  const { told, fold, names } = memory(files, '- 一年后的事情');
+  expect(told()).toMatch(/^## 近期日记\n### 2027-03-05\n[\s\S]*### 2026-03-05/);
+  expect(await fold()).toMatchObject({ folded: ['2027-03-05'] });
+  expect(names()).toEqual([`${TODAY}.md`]);
+});
+
+test('on a full disk the prompt still has the memory', () => {
+  const { told, write } = memory({ 'pinned.md': '- 用户喜欢乌龙茶' });
+  // A folder in its place takes no text either.
+  write('memory.md/x', '');
+  expect(told()).toContain('乌龙茶');
+});
+
+test('what is forgotten stands nowhere any more, and the rest of its line stays', async () => {
+  const { unpin, read, memoryDir, told, summarize } = memory(
+    {
+      'pinned.md': '我的忌口：花生，海鲜。\n平时吃得清淡\n- 用户对花生过敏\n- 用户喜欢乌龙茶\n',
+      'longterm.md': '- 用户住在杭州，对花生过敏，喜欢种花\n- 用户不吃花生\n',
+      'daily/2026-03-04.md': '## 2026-03-04\n\n- 用户对花生过敏\n- 用户做完了周报\n',
+      'untold/1.json': JSON.stringify({ dateStr: TODAY, transcript: '用户：我对花生过敏，帮我订餐' }),
+    },
+    '- 用户今天说自己对花生过敏\n- 用户订了晚饭',
+  );
+  getFactStore(memoryDir).insert('用户对花生过敏');
+  getFactStore(memoryDir).insert('用户会游泳');
+  // A summary that is under way still knows it.
+  const summary = summarize('用户：晚饭订好了吗？我对花生过敏。'.repeat(4));
+  const result = await unpin('花生');
+  await summary;
+  expect(result).toMatchObject({
+    success: true,
+    message: expect.stringMatching(
+      /^已忘记 \d 条（剩余 1 条置顶记忆），包括2026-03-04 的日记、长期印象、事实记忆里的$/,
+    ),
+    data: { remaining: 1 },
+  });
+  expect(read('pinned.md')).toBe('我的忌口：海鲜。\n平时吃得清淡\n- 用户喜欢乌龙茶\n');
+  expect(read('longterm.md')).toBe('- 用户住在杭州，喜欢种花\n');
+  expect(read('untold/1.json')).toContain('帮我订餐');
+  await expect.poll(() => read(`daily/${TODAY}.md`)).toBe(`## ${TODAY}\n\n- 用户订了晚饭\n`);
+  expect(getFactStore(memoryDir).listFacts().facts).toMatchObject([{ content: '用户会游泳' }]);
+  for (const name of ['memory.md', 'untold/1.json']) expect(read(name)).not.toContain('花生');
+  expect(told()).not.toContain('花生');
+});
+
+test('what speaks of it in other words is named, with its place', async () => {
+  const { unpin } = memory({ 'longterm.md': '- 用户非常喜欢喝乌龙茶\n' });
+  expect(await unpin('用户喜欢乌龙茶')).toMatchObject({
+    message: '没有找到匹配的永久记忆。相近的内容还在：长期印象',
+    data: { removed: 0, still: [{ place: '长期印象', text: '- 用户非常喜欢喝乌龙茶' }] },
+  });
+});
+
+test('a conversation doesn’t bring back what was forgotten in it', () => {
+  const args = JSON.stringify({ content: '用户喜欢乌龙茶' });
+  const messages: Partial<ChatMessage>[] = [
+    {},
+    { role: 'user', content: '忘掉我喜欢乌龙茶这件事，再帮我写周报' },
+    {
+      role: 'assistant',
+      tool_calls: [{ id: 'a', type: 'function', function: { name: 'unpin_memory', arguments: args } }],
+    },
+    { role: 'assistant', content: '好，你喜欢乌龙茶的事忘掉了。周报写好了。' },
+  ];
+  const { text } = extractTranscript(messages, 0);
+  expect(text).not.toContain('乌龙茶');
+  expect(text).toContain('再帮我写周报');
+  expect(text).toContain('周报写好了');
 });
 
 test('the prompt gets pins first, then the newest days, then the long-term text, within its budget', () => {
@@ -155,7 +263,7 @@ test('what the user wants remembered is pinned once, and forgotten by a word', a
   expect(await pin(' \n')).toMatchObject({ success: false, error: '内容为空' });
   expect(await pin('长'.repeat(201))).toMatchObject({ success: false, error: expect.stringContaining('最多 200 字') });
   await pin('长'.repeat(200));
-  expect(read('pinned.md')).toBe(`- 用户喜欢 乌龙茶\n- ${'长'.repeat(200)}\n`);
+  expect(read('pinned.md')).toBe(`手写的\n- 用户喜欢 乌龙茶\n- ${'长'.repeat(200)}\n`);
   for (let i = 2; i < 50; i++) await pin(`事实 ${i}`);
   expect(await pin('第五十一条')).toMatchObject({
     success: false,

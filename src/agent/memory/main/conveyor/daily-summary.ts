@@ -4,7 +4,8 @@ import { localDateStr } from '../../../../base/data/shared/dates';
 import { replaceFileSync } from '../../../../base/files/main/atomic';
 import { safeRead } from '../../../../base/files/main/text-file';
 import { type ChatTurn, callUtilityModel, type UtilityCallResult } from '../../../../chat/models/main/utility-model';
-import { computeFingerprint, getPaths, type MemoryCall, memoryQueue, normalizeLLMBody, readDailyBody } from './files';
+import { computeFingerprint, getPaths, type MemoryCall, memoryQueue, readDailyBody } from './files';
+import { canReplace, LOSES, NO_NOTES, notesIn } from './next-text';
 
 const MIN_TRANSCRIPT_CHARS = 50;
 const MAX_DAILY_BODY_CHARS = 500;
@@ -74,8 +75,9 @@ async function summarize(
   });
   if (!reply.ok) return { ok: false, error: reply.error || '摘要模型调用失败', status: reply.status };
   const { usage, model, local, source } = reply;
-  const body = normalizeLLMBody(reply.text, MAX_DAILY_BODY_CHARS);
-  if (!body) return { ok: false, error: '摘要模型返回空内容', usage, model, local };
+  const body = notesIn(reply.text, MAX_DAILY_BODY_CHARS);
+  if (!body) return { ok: false, error: reply.text.trim() ? NO_NOTES : '摘要模型返回空内容', usage, model, local };
+  if (before && !canReplace(body, before, fragment)) return { ok: false, error: LOSES, usage, model, local };
   replaceFileSync(path, `## ${date}\n\n${body}\n`);
   replaceFileSync(`${path}.fingerprint`, fingerprint);
   console.info(`[memory] 当日摘要已更新 daily/${date}.md（${body.length} 字，模型来源: ${source}）`);

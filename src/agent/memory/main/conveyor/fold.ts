@@ -9,14 +9,16 @@ import {
   listDailyEntries,
   type MemoryCall,
   memoryQueue,
-  normalizeLLMBody,
   readDailyBody,
 } from './files';
+import { canReplace, LOSES, NO_NOTES, notesIn } from './next-text';
 
 /** How long a day keeps a summary of its own. */
 export const DAILY_RETENTION_DAYS = 7;
 const MAX_LONGTERM_BODY_CHARS = 800;
 const MAX_TOKENS = 800;
+/** Whoever makes even less of the days has lost them. */
+const MOST_SHORTENED = 50; // times
 
 const MERGE_LONGTERM_PROMPT = `你替Lorwen整理记忆。下面是对用户已有的长期印象，和几篇新沉淀下来的日记，请合成一份更新后的长期印象。
 
@@ -39,7 +41,10 @@ export function shiftLocalDate(day: string, count: number): string {
   return localDateStr(date ? addDays(date, count) : undefined);
 }
 
-/** Works the days that are over a week old into the long-term text. */
+/** Whether a day was written while the clock was wrong. Who travels may be a day ahead. */
+export const isAhead = (day: string, today: string): boolean => day > shiftLocalDate(today, 1);
+
+/** Works the days that are over a week old into the long-term text, and those that a wrong clock has made. */
 export function rollDailyWindow(
   request: MemoryCall & { referenceDate?: string; retentionDays?: number },
 ): Promise<FoldResult> {
@@ -48,7 +53,7 @@ export function rollDailyWindow(
   return memoryQueue.run(memoryDir, () =>
     fold(
       request,
-      listDailyEntries(memoryDir).filter(({ date }) => date < cutoff),
+      listDailyEntries(memoryDir).filter(({ date }) => date < cutoff || isAhead(date, referenceDate)),
     ),
   );
 }
@@ -78,10 +83,11 @@ async function fold({ memoryDir, apiConfig, fetch, signal }: MemoryCall, expired
     ],
     { fetch, signal, temperature: 0, maxTokens: MAX_TOKENS, purpose: '记忆传送带·长期折叠' },
   );
-  const body = normalizeLLMBody(reply.text, MAX_LONGTERM_BODY_CHARS);
+  const body = notesIn(reply.text, MAX_LONGTERM_BODY_CHARS);
   const { usage, model, local } = reply;
-  if (!reply.ok || !body) {
-    const reason = reply.error || '模型返回空内容';
+  const isWhole = body.length * MOST_SHORTENED >= diaries.length && canReplace(body, before, diaries);
+  if (!reply.ok || !body || !isWhole) {
+    const reason = reply.error || (body ? LOSES : reply.text.trim() ? NO_NOTES : '模型返回空内容');
     console.warn(`[memory] 长期折叠失败（${dates.length} 份 daily 保留待下轮重试）：${reason}`);
     return { folded: [], failed: dates, usage, model, local };
   }

@@ -1,6 +1,7 @@
 import { localDateStr } from '../../../../base/data/shared/dates';
 import type { ToolContext } from '../../../tools/main/context';
 import { type ToolResult, toolClass } from '../../../tools/main/tool';
+import { forgetNoted, whatStands } from '../forget';
 import { assemble } from './assemble';
 import { addPinned, MAX_PINNED_LINES, removePinned } from './pinned';
 
@@ -51,21 +52,33 @@ export const PinMemoryTool = toolClass({
 
 export const UnpinMemoryTool = toolClass({
   name: 'unpin_memory',
-  description: `删掉一条永久记忆。
-【何时用】用户说“忘掉”“别记了”“取消记住”时。没有匹配的，会给出现有的记忆，换个关键词再试。`,
+  description: `忘掉关于用户的一件事：永久记忆、日记、长期印象和事实记忆里说到它的都删掉。
+【何时用】用户说“忘掉”“别记了”“取消记住”时。
+【注意】结果里的 still 是还留着的相近内容。也该忘掉的，用它的原文再调用一次；这里删不掉的，告诉用户它在哪里。`,
   inputSchema: {
     type: 'object',
     properties: { content: { type: 'string', description: '要忘掉的内容，或其中的关键词' } },
     required: ['content'],
   },
   implementation({ content }, context) {
-    const { memoryDir } = context;
+    const { memoryDir, store, workDir } = context;
     if (!memoryDir) return NO_MEMORY_FOLDER;
-    const { removed, remaining, candidates = [] } = removePinned(memoryDir, content);
+    const { removed: pins, remaining, candidates = [] } = removePinned(memoryDir, content);
+    const places = forgetNoted(memoryDir, content);
+    const removed = pins + places.length;
+    const still = whatStands(content, { memoryDir, store, workDir });
+    const rest = still.length > 0 ? { still } : {};
+    const note =
+      still.length > 0 ? `。相近的内容还在：${[...new Set(still.map(({ place }) => place))].join('、')}` : '';
     if (removed === 0)
-      return { success: true, message: '没有找到匹配的永久记忆', data: { removed, remaining, candidates } };
+      return {
+        success: true,
+        message: `没有找到匹配的永久记忆${note}`,
+        data: { removed, remaining, candidates, ...rest },
+      };
     refresh(memoryDir, context);
-    const message = `已忘记 ${removed} 条（剩余 ${remaining} 条置顶记忆）`;
-    return { success: true, message, data: { removed, remaining } };
+    const also = places.length > 0 ? `，包括${places.join('、')}里的` : '';
+    const message = `已忘记 ${removed} 条（剩余 ${remaining} 条置顶记忆）${also}${note}`;
+    return { success: true, message, data: { removed, remaining, ...rest } };
   },
 });

@@ -1,28 +1,26 @@
-import { replaceFileSync } from '../../../../base/files/main/atomic';
-import { readTextFile } from '../../../../base/files/main/text-file';
+import { changeUserText, readUserText } from '../../../../base/files/main/user-text';
+import { withoutClauses } from '../../shared/clauses';
 import { getPaths } from './files';
 
 const MAX_PIN_CHARS = 200;
 export const MAX_PINNED_LINES = 50;
 const MAX_CANDIDATES = 20;
+/** A shorter clause stands in many a longer text without being what it is about. */
+const MIN_CLAUSE = 4;
 
 export const normalizePinText = (text: string): string => text.replace(/\s+/g, ' ').trim();
 
 /** Texts that differ only in blanks tell the same. */
 const pinDedupKey = (text: string): string => normalizePinText(text).replace(/\s/g, '');
 
-export function readPinnedLines(memoryDir: string): string[] {
-  return readTextFile(getPaths(memoryDir).pinned)
-    .split('\n')
-    .map((line) => line.trim())
-    .filter((line) => line.startsWith('- '))
-    .map((line) => line.slice(2).trim())
-    .filter(Boolean);
-}
+const PIN = /^\s*- +(?=\S)/;
 
-function writePinnedLines(memoryDir: string, lines: readonly string[]): void {
-  replaceFileSync(getPaths(memoryDir).pinned, lines.map((line) => `- ${line}\n`).join(''));
-}
+const linesOf = (memoryDir: string): string[] => (readUserText(getPaths(memoryDir).pinned) ?? '').split(/\r?\n/);
+const pinsIn = (lines: readonly string[]): string[] =>
+  lines.filter((line) => PIN.test(line)).map((line) => line.replace(PIN, '').trim());
+
+/** The facts that were pinned. The user may have written other lines beside them. */
+export const readPinnedLines = (memoryDir: string): string[] => pinsIn(linesOf(memoryDir));
 
 type PinResult =
   { ok: true; total: number } | { ok: false; total?: number; duplicate?: true; full?: true; error?: string };
@@ -35,27 +33,41 @@ export function addPinned(memoryDir: string, content: string): PinResult {
     const error = `这条有 ${text.length} 字，没有记下：一条永久记忆最多 ${MAX_PIN_CHARS} 字，请写短一些，或者分成几条`;
     return { ok: false, error };
   }
-  const lines = readPinnedLines(memoryDir);
-  const total = lines.length;
-  if (lines.some((line) => pinDedupKey(line) === pinDedupKey(text))) return { ok: false, duplicate: true, total };
+  const lines = linesOf(memoryDir);
+  const total = pinsIn(lines).length;
+  if (lines.some((line) => pinDedupKey(line.replace(PIN, '')) === pinDedupKey(text)))
+    return { ok: false, duplicate: true, total };
   if (total >= MAX_PINNED_LINES) return { ok: false, full: true, total };
-  writePinnedLines(memoryDir, [...lines, text]);
+  changeUserText(getPaths(memoryDir).pinned, (before) => `${before.replace(/[^\n]$/, '$&\n')}- ${text}\n`);
   return { ok: true, total: total + 1 };
 }
 
-/** Forgets every fact that holds the words, or that the words hold. */
+/** Whether a statement is the one that is asked for: one of them holds the other. */
+function isMeant(statement: string, wanted: string, minLength = 1): boolean {
+  const text = normalizePinText(statement);
+  return text.includes(wanted) || (text.length >= minLength && wanted.includes(text));
+}
+
+/** Whether a clause of a longer text says what is to be forgotten. */
+export const saysWanted = (clause: string, wanted: string): boolean =>
+  isMeant(clause.replace(/[，。；！？,.;!?]+$/, ''), wanted, MIN_CLAUSE);
+
+/** Forgets every fact that holds the words, or that the words hold; of what the user wrote by hand just that. */
 export function removePinned(
   memoryDir: string,
   query: string,
 ): { removed: number; remaining: number; candidates?: string[] } {
   const wanted = normalizePinText(query);
-  const lines = readPinnedLines(memoryDir);
-  const rest = lines.filter((line) => {
-    const text = normalizePinText(line);
-    return !wanted || !(text.includes(wanted) || wanted.includes(text));
+  const lines = linesOf(memoryDir);
+  const pins = pinsIn(lines);
+  const rest = lines.flatMap((line) => {
+    if (!wanted || !line.trim()) return line;
+    if (PIN.test(line)) return isMeant(line.replace(PIN, ''), wanted) ? [] : line;
+    return withoutClauses(line, (clause) => saysWanted(clause, wanted)) || [];
   });
-  const removed = lines.length - rest.length;
-  if (removed === 0) return { removed, remaining: lines.length, candidates: lines.slice(0, MAX_CANDIDATES) };
-  writePinnedLines(memoryDir, rest);
-  return { removed, remaining: rest.length };
+  const text = rest.join('\n');
+  const removed = text === lines.join('\n') ? 0 : lines.filter((line) => !rest.includes(line)).length;
+  if (removed === 0) return { removed, remaining: pins.length, candidates: pins.slice(0, MAX_CANDIDATES) };
+  changeUserText(getPaths(memoryDir).pinned, () => text);
+  return { removed, remaining: pinsIn(rest).length };
 }

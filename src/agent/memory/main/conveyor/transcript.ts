@@ -1,6 +1,7 @@
 import { parseJson, recordOf } from '../../../../base/data/shared/objects';
 import { asText, cutText } from '../../../../base/data/shared/text';
 import { type ChatMessage, COMPACTED, callsOf } from '../../../loop/shared/messages';
+import { withoutForgotten } from '../../shared/forgotten';
 
 const MAX_TRANSCRIPT_CHARS = 6000;
 const MAX_SAID = 500; // characters
@@ -14,7 +15,7 @@ export function extractTranscript(
   extractText = asText,
 ): { text: string; endIndex: number } {
   const lines = messages.slice(Math.max(1, startIndex)).map((message) => lineOf(message, extractText(message.content)));
-  const text = lines.filter(Boolean).join('\n');
+  const text = withoutForgotten(lines.filter(Boolean).join('\n'), messages);
   const isLong = text.length > MAX_TRANSCRIPT_CHARS;
   return {
     text: isLong ? `[更早的对话已省略]\n${text.slice(-MAX_TRANSCRIPT_CHARS)}` : text,

@@ -4,6 +4,7 @@ import { jsonIn, wholeObjects } from '../../../../chat/models/shared/json-reply'
 import { withoutThoughts } from '../../../../chat/models/shared/thought-filter';
 import { type ChatMessage, COMPACTED, callsOf, ownMessages } from '../../../loop/shared/messages';
 import { hideTokens } from '../../../security/shared/session-map';
+import { withoutForgotten } from '../../shared/forgotten';
 import type { MemoryCall } from '../conveyor/files';
 
 const MAX_TRANSCRIPT_CHARS = 6000;
@@ -32,7 +33,7 @@ interface ExtractedFact {
 /** What a task's conversation tells about the user, its newest part when it is long. */
 export function extractTranscript(messages: readonly unknown[]): string {
   const own = ownMessages(recordsOf<ChatMessage>(messages));
-  const text = hideTokens(own.flatMap(linesOf).join('\n').trim());
+  const text = hideTokens(withoutForgotten(own.flatMap(linesOf).join('\n').trim(), own));
   if (text.length <= MAX_TRANSCRIPT_CHARS) return text;
   const tail = text.slice(-MAX_TRANSCRIPT_CHARS);
   // The first line is only the end of one.

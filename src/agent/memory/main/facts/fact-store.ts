@@ -163,12 +163,18 @@ export class FactStore {
   }
 
   remove(id: string): { ok: true } | { ok: false; error: string } {
+    const isGone = this.removeAll((fact) => fact.id === id) > 0;
+    return isGone ? { ok: true } : { ok: false, error: '未找到该事实' };
+  }
+
+  /** Gives how many there were. */
+  removeAll(isGone: (fact: FactRecord) => boolean): number {
     const facts = this.load();
-    if (!this.byId.has(id)) return { ok: false, error: '未找到该事实' };
-    const others = facts.filter((fact) => fact.id !== id);
+    const others = facts.filter((fact) => !isGone(fact));
+    if (others.length === facts.length) return 0;
     this.write(others);
     this.arrange(others);
-    return { ok: true };
+    return facts.length - others.length;
   }
 
   size(): number {

@@ -1,0 +1,41 @@
+import { cutText } from '../../../../base/data/shared/text';
+import { pairsOf, shareIn } from '../../shared/tokenize';
+import { normalizeLLMBody } from './files';
+
+/** A point of a list, or a line that begins as it was asked to. */
+const NOTE = /^\s*(?:[-*•·–—]|\d+[.、)）])\s*\S|^\s*用户/;
+
+export const NO_NOTES = '模型没有给出摘要';
+export const LOSES = '新的摘要丢掉了原有的内容，没有采用';
+
+/** The share that has to stay of a text, and the shares of words that two texts have in common at least. */
+const LENGTH_LEFT = 1 / 3;
+const KEPT = 0.25;
+const OWN = 0.1;
+/** Of fewer pairs a single change may replace most, and nothing is told by those that are shared. */
+const MANY_PAIRS = 20;
+const SOME_PAIRS = 6;
+
+/** What a model has noted down, in whole lines, without what it says around that; "" where it only talks. */
+export function notesIn(reply: string, maxChars: number): string {
+  const lines = normalizeLLMBody(reply, reply.length).split('\n');
+  const notes = lines
+    .slice(
+      lines.findIndex((line) => NOTE.test(line)),
+      lines.findLastIndex((line) => NOTE.test(line)) + 1,
+    )
+    .join('\n')
+    .trim();
+  if (notes.length <= maxChars) return notes;
+  const end = notes.lastIndexOf('\n', maxChars);
+  // A long last line alone would take most of them along.
+  return end > maxChars / 2 ? notes.slice(0, end).trimEnd() : cutText(notes, maxChars);
+}
+
+/** Whether notes may take the place of a text that was made anew with `added`: they still hold what it says. */
+export function canReplace(next: string, before: string, added: string): boolean {
+  if (next.length < before.length * LENGTH_LEFT) return false;
+  const [pairs, old] = [pairsOf(next), pairsOf(before)];
+  if (pairs.size >= SOME_PAIRS && shareIn(pairsOf(`${before}\n${added}`), pairs) < OWN) return false;
+  return old.size < MANY_PAIRS || shareIn(pairs, old) >= KEPT;
+}

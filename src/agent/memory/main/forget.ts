@@ -1,0 +1,85 @@
+import { parseJson, recordOf, recordsOf } from '../../../base/data/shared/objects';
+import { asText, cutText } from '../../../base/data/shared/text';
+import { replaceFileSync } from '../../../base/files/main/atomic';
+import { readTextFile, safeRead } from '../../../base/files/main/text-file';
+import type { MemoryEntry } from '../../../shell/store/shared/records';
+import type { ToolContext } from '../../tools/main/context';
+import { withoutClauses } from '../shared/clauses';
+import { isAbout } from '../shared/tokenize';
+import { getPaths, listDailyEntries, memoryQueue } from './conveyor/files';
+import { keptFragments } from './conveyor/fragments';
+import { normalizePinText, readPinnedLines, saysWanted } from './conveyor/pinned';
+import { getFactStore } from './facts/fact-store';
+import { memoryFolder, readMemoryBody, scanMemoryFiles } from './workspace/memory-scan';
+
+const MAX_STANDING = 10;
+const MAX_SHOWN = 100; // characters
+
+/** What is remembered, in one of the places where that is. */
+interface Standing {
+  place: string;
+  text: string;
+}
+
+type Places = { memoryDir: string } & Partial<Pick<ToolContext, 'store' | 'workDir'>>;
+
+const notedFiles = (memoryDir: string): { place: string; path: string }[] => [
+  ...listDailyEntries(memoryDir).map(({ date, filePath }) => ({ place: `${date} 的日记`, path: filePath })),
+  { place: '长期印象', path: getPaths(memoryDir).longterm },
+];
+
+/** Takes a fact out of all that models have noted down of the user, and gives the places where it stood. */
+export function forgetNoted(memoryDir: string, query: string): string[] {
+  const wanted = normalizePinText(query);
+  if (!wanted) return [];
+  const places = forgetInFiles(memoryDir, wanted);
+  // What is being worked into a summary just now comes back with it.
+  void memoryQueue
+    .run(memoryDir, () => forgetInFiles(memoryDir, wanted))
+    .catch((error) => console.warn('[memory] 忘掉的内容没有清理完:', error));
+  const facts = getFactStore(memoryDir);
+  const isGone = facts.removeAll(({ content }) => saysWanted(content, wanted)) > 0;
+  return isGone ? [...places, '事实记忆'] : places;
+}
+
+function forgetInFiles(memoryDir: string, wanted: string): string[] {
+  const shortened = (text: string): string => withoutClauses(text, (clause) => saysWanted(clause, wanted));
+  for (const path of keptFragments(memoryDir)) {
+    const fragment = recordOf(parseJson(readTextFile(path)));
+    const said = asText(fragment.transcript);
+    const transcript = shortened(said);
+    if (transcript !== said) replaceFileSync(path, JSON.stringify({ ...fragment, transcript }));
+  }
+  return notedFiles(memoryDir).flatMap(({ place, path }) => {
+    const text = readTextFile(path);
+    const rest = shortened(text);
+    if (rest === text) return [];
+    replaceFileSync(path, rest);
+    return place;
+  });
+}
+
+/** What else may speak of a fact, also where only the user can forget it. */
+export function whatStands(query: string, { memoryDir, store, workDir }: Places): Standing[] {
+  const wanted = normalizePinText(query);
+  if (!wanted) return [];
+  const lines = (place: string, text: string): Standing[] => text.split('\n').map((line) => ({ place, text: line }));
+  const folder = workDir ? memoryFolder(workDir) : null;
+  const all = [
+    ...readPinnedLines(memoryDir).map((text) => ({ place: '永久记忆', text })),
+    ...notedFiles(memoryDir).flatMap(({ place, path }) => lines(place, safeRead(path))),
+    ...getFactStore(memoryDir)
+      .load()
+      .map(({ content }) => ({ place: '事实记忆', text: content })),
+    ...recordsOf<MemoryEntry>(store?.read('aiMemories')).map(({ content }) => ({
+      place: '聊天里的对话记忆',
+      text: asText(content),
+    })),
+    ...lines('聊天里的用户画像', asText(store?.read('aiUserProfile'))),
+    ...(folder ? scanMemoryFiles(folder) : []).flatMap(({ filename, filePath, description }) =>
+      lines(`工作区记忆 ${filename}`, `${description ?? ''}\n${readMemoryBody(filePath) ?? ''}`),
+    ),
+  ];
+  const near = all.filter(({ text }) => isAbout(text, wanted));
+  return near.slice(0, MAX_STANDING).map(({ place, text }) => ({ place, text: cutText(text.trim(), MAX_SHOWN, '…') }));
+}

@@ -1,0 +1,22 @@
+/** What ends a clause. Signs within a number or a word, as in 10.0.0.5 or C#, belong to it. */
+const ENDS = /[，。；！：、“”「」（）…\n]+|[,;!:."()]+(?=\s|\P{ASCII}|$)/u;
+const BULLET = /^\s*[-*•]\s+/gm;
+
+/** Blanks count only between words that need them. */
+const plain = (clause: string): string =>
+  clause
+    .trim()
+    .toLowerCase()
+    .replace(/\s+/g, ' ')
+    .replace(/(?<=\P{ASCII}) | (?=\P{ASCII})/gu, '');
+
+const clausesOf = (text: string): string[] => text.replace(BULLET, '').split(ENDS).map(plain).filter(Boolean);
+
+/** Whether a text tells everything that another one does, clause by clause: one sign more can make it the contrary. */
+export function saysAll(text: string, other: string): boolean {
+  const known = clausesOf(text);
+  return clausesOf(other).every((clause) => known.includes(clause));
+}
+
+/** Whether two texts say the same. In doubt they don't, and both are worth keeping. */
+export const sayTheSame = (text: string, other: string): boolean => saysAll(text, other) && saysAll(other, text);
