@@ -32,6 +32,7 @@ const JOBS: Record<string, Job> = {
   'copy-by-hash': later(() => import('../../agent/loop/main/file-history-copies'), 'copyByHash'),
   'extract-article': later(() => import('../../agent/tools/web/main/article-extractor'), 'extractPage'),
   'file-edit': later(() => import('../../agent/tools/files/main/edit'), 'planEdit'),
+  'file-rewrite': later(() => import('../../agent/tools/files/main/rewrite'), 'rewriteFile'),
   'file-search': later(() => import('../../agent/tools/files/main/file-search-tool'), 'searchFiles'),
   'file-text': later(() => import('../../agent/tools/files/main/file-read-tool'), 'readFileText'),
   'file-stat': later(() => import('../../agent/tools/files/main/file-stat-tool'), 'describePath'),

@@ -1,13 +1,13 @@
 import { createHash } from 'node:crypto';
 import { type Stats, statSync } from 'node:fs';
-import { readFile, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { linesOf } from '../../../base/data/shared/text';
-import { shownText } from '../../../base/files/main/lossless-text';
-import { decodeUserText } from '../../../base/files/main/user-text';
+import { runJob } from '../../../base/process/main/jobs';
 import { computeDiff } from '../files/shared/line-diff';
 import type { ToolContext } from './context';
 
 const MAX_KEPT = 200_000; // characters of a text, to tell what has changed in it
+const MAX_BYTES = 10 * 1024 * 1024;
 const MAX_CONVERSATIONS = 20;
 const MAX_NEWS = 4000; // characters
 /** The time of a change is a little older than the clock says. */
@@ -93,9 +93,12 @@ export class SeenFiles {
 const stampOf = ({ ino, size, mtimeMs, ctimeMs }: Stats): string => [ino, size, mtimeMs, ctimeMs].join(' ');
 const hashOf = (text: string): string => createHash('sha1').update(text.replaceAll('\r\n', '\n')).digest('base64');
 
+/** null for what is no text, and for what no tool reads as a whole. */
 async function textOf(path: string): Promise<string | null> {
-  const decoded = await readFile(path).then(decodeUserText, () => null);
-  return decoded && shownText(decoded);
+  const { size } = await stat(path);
+  const found =
+    size <= MAX_BYTES && ((await runJob('file-text', path).catch(() => null)) as { content: string } | null);
+  return found ? found.content : null;
 }
 
 /** The latest conversations of this start; what runs without one has its own. */

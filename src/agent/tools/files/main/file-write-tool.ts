@@ -1,17 +1,15 @@
-import { mkdir, readFile, stat } from 'node:fs/promises';
+import { mkdir, stat } from 'node:fs/promises';
 import { dirname, relative } from 'node:path';
 import type { JsonRecord } from '../../../../base/data/shared/objects';
-import { shownText } from '../../../../base/files/main/lossless-text';
 import { resolveRealPath } from '../../../../base/files/main/real-path';
 import { writeUserFile } from '../../../../base/files/main/user-file';
-import { decodeUserText, holdsText, rewritten, type UserText } from '../../../../base/files/main/user-text';
 import type { ToolContext } from '../../main/context';
 import { guardedPath } from '../../main/guarded-path';
+import { readBeside } from '../../main/read-beside';
 import { seenFiles } from '../../main/seen-files';
 import { toolClass } from '../../main/tool';
 import { CRITICAL_PATTERNS } from '../../shared/core-files';
 import { refusalOfFormat } from '../shared/document-formats';
-import { looksForeign, mixesEncodings } from '../shared/encoding';
 import { backUp } from './back-up';
 import { refuseFolderName } from './path-utils';
 import { slashed } from './walk';
@@ -40,8 +38,8 @@ interface Writing {
   file_path: string;
   path: string;
   content: string;
-  /** What the file holds now; null for a new one. */
-  before: UserText | null;
+  /** What a file that is there will hold; null for a new one. */
+  bytes: Uint8Array | null;
 }
 
 async function checked(args: JsonRecord, context: ToolContext): Promise<Writing> {
@@ -58,41 +56,25 @@ async function checked(args: JsonRecord, context: ToolContext): Promise<Writing>
   const path = guardedPath(context, file_path, 'write');
   const refusal = refusalOfFormat(path, content);
   if (refusal) throw new Error(refusal);
-  const before = await textBefore(path, file_path);
-  const news = before && (await seenFiles(context).newsIn(path));
-  if (!news) return { file_path, path, content, before };
+  const bytes = await readBeside<Uint8Array | null>('file-rewrite', { path, file: file_path, content }, context);
+  const news = bytes && (await seenFiles(context).newsIn(path));
+  if (!news) return { file_path, path, content, bytes };
   const advice = news.isWhole ? '请把这些内容也合并进去，再写一次' : '改动较多，请先用 file_read 重新读一遍，再写';
   throw new Error(`${file_path} ${CHANGED}。${advice}。${news.text && `改动是：\n${news.text}`}`);
 }
 
-/** Throws for a file that a text would destroy. */
-async function textBefore(path: string, file_path: string): Promise<UserText | null> {
-  const bytes = await readFile(path).catch((error: NodeJS.ErrnoException) => {
-    if (error.code !== 'ENOENT') throw error;
-    return null;
-  });
-  if (!bytes) return null;
-  const before = holdsText(bytes) ? decodeUserText(bytes) : null;
-  if (!before)
-    throw new Error(`${file_path} 不是文本文件，写进文字就打不开了，没有覆盖。请换一个文件名，或者用脚本来改它`);
-  const shown = shownText(before);
-  if (looksForeign(shown) || mixesEncodings(shown))
-    throw new Error(`${file_path} 的文字编码认不出来，没有覆盖。请换一个文件名，或者先把它转换为 UTF-8`);
-  return before;
-}
-
 async function writeWhole(args: JsonRecord, context: ToolContext): Promise<object> {
-  const { file_path, path, content, before } = await checked(args, context);
+  const { file_path, path, content, bytes } = await checked(args, context);
   if (content.length > MB)
     console.warn(`[FileWriteTool] 警告：内容较大 (${Math.round(content.length / 1024)}KB)，可能影响性能`);
   const place = slashed(relative(resolveRealPath(context.workDir) ?? context.workDir, path));
   if (CRITICAL_PATTERNS.test(place) && !context.forceWrite)
     throw new Error(`正在覆写项目关键文件（${place}），这是高风险操作，要用户先确认。`);
   await mkdir(dirname(path), { recursive: true });
-  if (before) backUp(path, context);
-  await writeUserFile(path, before ? rewritten(before, content) : content);
+  if (bytes) backUp(path, context);
+  await writeUserFile(path, bytes ?? content);
   seenFiles(context).saw(path, content);
   const { size } = await stat(path);
-  const action = before ? 'overwritten' : 'created';
+  const action = bytes ? 'overwritten' : 'created';
   return { file_path, size, action, message: `Successfully ${action} ${file_path} (${size} bytes)` };
 }
