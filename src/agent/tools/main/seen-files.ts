@@ -49,8 +49,9 @@ export class SeenFiles {
       this.ownWork.push({ from, to: Date.now() });
       for (const path of [...this.files.keys()]) {
         if (this.changedByOthers.has(path) || !(await this.hasNews(path))) continue;
-        const stats = await stat(path);
-        this.saw(path, (await textOf(path)) ?? '', stats);
+        // It may be gone by now.
+        const stats = await stat(path).catch(() => null);
+        if (stats) this.saw(path, (await textOf(path)) ?? '', stats);
       }
     };
   }
@@ -95,10 +96,10 @@ const hashOf = (text: string): string => createHash('sha1').update(text.replaceA
 
 /** null for what is no text, and for what no tool reads as a whole. */
 async function textOf(path: string): Promise<string | null> {
-  const { size } = await stat(path);
-  const found =
-    size <= MAX_BYTES && ((await runJob('file-text', path).catch(() => null)) as { content: string } | null);
-  return found ? found.content : null;
+  const stats = await stat(path).catch(() => null);
+  if (!stats || stats.size > MAX_BYTES) return null;
+  const found = (await runJob('file-text', path).catch(() => null)) as { content: string } | null;
+  return found?.content ?? null;
 }
 
 /** The latest conversations of this start; what runs without one has its own. */
