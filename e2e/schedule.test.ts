@@ -139,6 +139,22 @@ test('a run that nobody watched becomes a conversation, and one that was deleted
   expect(runs()).toEqual(['run_1', 'run_2']);
 });
 
+test('the notice of a job leads to all that the job has made', async () => {
+  const story = `从前有一只猫${'，它走了很远'.repeat(200)}。`;
+  const server = await startModelServer(
+    { calls: [{ name: 'notify', args: { title: '睡前故事', body: story } }] },
+    { text: ['故事发给你啦'] },
+  );
+  const aiConfig = { baseUrl: server.url, apiKey: '', model: 'lorwen-chat' };
+  const payload = { prompt: '讲个故事，再用 notify 发给我' };
+  const due = job({ payload, nextRunAt: Date.now() - 60_000 });
+  app = await startApp({ data: { aiConfig, notificationPolicy: 'never', cronJobs: [due] } });
+  const notice = app.page.locator('.toast', { hasText: '睡前故事' });
+  await notice.getByText('查看').click();
+  await app.page.locator('#agent-messages .assistant', { hasText: '它走了很远。' }).waitFor();
+  await server.close();
+});
+
 test('nothing is done with a note in the workspace until the user says yes', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'lorwen-note-'));
   const note = join(folder, 'jian.md');

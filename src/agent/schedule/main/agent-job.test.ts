@@ -43,6 +43,15 @@ test('a job works alone: it knows what it produced before, tells the user, and h
   ).toEqual([]);
 });
 
+test('what a notice has no room for stands in the record', async () => {
+  const story = `从前有一只猫${'，它走了很远'.repeat(200)}。`;
+  server.answer({ calls: [{ name: 'notify', args: { title: '睡前故事', body: story } }] }, { text: ['故事发给你啦'] });
+  const bodies: unknown[] = [];
+  const { detail } = await runAgentJob(app().context, job, (_, body) => bodies.push(body));
+  expect(detail).toBe(`睡前故事\n\n${story}\n\n故事发给你啦`);
+  expect(bodies).toEqual([expect.stringMatching(/^从前.{290,}…$/)]);
+});
+
 test('a run that fails says why', async () => {
   await expect(runAgentJob(app('').context, job, () => {})).rejects.toThrow('AI 配置不完整，无法执行后台任务');
   server.answer({ status: 401, body: { error: { message: 'wrong key' } } });

@@ -14,16 +14,17 @@ const MAX_SUMMARY = 200; // characters
 export type AgentJob = Extract<CronJob, { executor: 'agent_run' }>;
 
 const RULES = `【后台定时任务】你是Lorwen，正在做用户预先安排好的一件事。
-- 做完以后用 notify 把结果告诉用户。
+- 做完以后用 notify 告诉用户，一两句话就好。完整的内容（故事、清单、分析）写在最后的回复里，用户点开通知就能读到。
 - 不能修改文件、运行命令，也不能上网搜索或打开网页。
 - 可以读取客户端里的数据来分析；替用户规划的待办可以用 write_app_data 放进任务清单，只能新增和调整，不能删除，也别滥用。
 
 最后调用一次 job_memory_append，用一行话记下这次产出的关键内容（比如推荐的单词、电影名、故事主题、复习要点）。下次执行时你会看到它，就不会重复。`;
 
-/** Lets the agent do what the user has asked it to do at this time. Its notices go out while it works. */
+/** Lets the agent do what the user has asked it to do at this time. What its notices say stands in the record, too. */
 export async function runAgentJob(context: MainContext, job: AgentJob, notify: Notify): Promise<Outcome> {
   const apiConfig = backgroundModel(context.store);
   if (!apiConfig) throw new Error('AI 配置不完整，无法执行后台任务');
+  const told: { title: string; text: string }[] = [];
   const { success, result, error, summary } = await runUnwatched(context, {
     apiConfig,
     tools: [new JobMemoryAppendTool(job.id)],
@@ -31,15 +32,22 @@ export async function runAgentJob(context: MainContext, job: AgentJob, notify: N
     workDir: job.payload.workspace || homedir(),
     systemPrompt: RULES + memoryOf(context, job.id),
     prompt: job.payload.prompt,
-    notify,
+    notify(title, body, whole = body) {
+      told.push({ title, text: whole ?? '' });
+      notify(title, body);
+    },
   });
+  const withTold = (answer: string): string => {
+    const missing = told.filter(({ title, text }) => !answer.includes(text || title));
+    return [...missing.flatMap(({ title, text }) => [title, text]), answer].filter(Boolean).join('\n\n');
+  };
   if (success) {
     const answer = result ?? '';
     const short = answer && `：${answer.slice(0, MAX_SUMMARY)}`;
-    return { status: 'success', result: `后台任务完成${short}`, detail: answer };
+    return { status: 'success', result: `后台任务完成${short}`, detail: withTold(answer) };
   }
   const reason = `任务结束：${result || error || summary || '未知状态'}`;
-  return { status: 'failed', result: reason, detail: reason };
+  return { status: 'failed', result: reason, detail: withTold(reason) };
 }
 
 function memoryOf({ userData, log }: MainContext, jobId: string): string {

@@ -1,10 +1,12 @@
 import { runJob } from '../../../base/process/main/jobs';
 import { notDone } from '../../../shell/bridge/shared/failures';
+import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { CronJob, CronRun } from '../../../shell/store/shared/records';
 import { isUserPickedPath } from '../../security/main/workspace-trust';
 import { dailyStateRefresh } from '../../tasks/main/register';
 import { setJobList } from '../../tools/main/job-list';
+import { conversationIdOf } from '../shared/run-conversation';
 import { type Files, Heartbeat } from './heartbeat/heartbeat';
 import { NoteConsent } from './heartbeat/note-consent';
 import { MainPage } from './main-page';
@@ -14,17 +16,24 @@ import type { Notify } from './unwatched-run';
 const SNAPSHOT_MS = 60_000;
 const MAX_SHOWN = 100; // characters of a notice in the history
 
+type Notice = Extract<AgentProgressEvent, { type: 'notify' }>;
+
 /** What the agent does at its times. */
 export function registerSchedule(context: MainContext): void {
   const { host, log, store, now, life } = context;
   const page = new MainPage(context);
+  const notices = new Map<string, Notice[]>();
   const scheduler = new Scheduler({
     files: store,
     log,
     now,
-    execute: (job) => execute(context, page, job),
+    execute(job) {
+      const own: Notice[] = [];
+      notices.set(job.id, own);
+      return execute(context, page, job, (title, body = '') => own.push({ type: 'notify', title, body }));
+    },
     isQuitting: () => life.quitting,
-    onRun: (job, run) => tellOfRun(page, job, run),
+    onRun: (job, run) => tellOfRun(page, job, run, notices.get(job.id)),
   });
   answerPages(context, scheduler);
   setJobList(() => scheduler);
@@ -68,9 +77,10 @@ const notifier =
   (title, body = '') =>
     page.send('agent-progress', { type: 'notify', title, body });
 
-async function execute(context: MainContext, page: MainPage, job: CronJob): Promise<Outcome> {
+/** `later`: for what an agent says while it works. */
+async function execute(context: MainContext, page: MainPage, job: CronJob, later: Notify): Promise<Outcome> {
   const notify = notifier(page);
-  if (job.executor === 'agent_run') return (await import('./agent-job')).runAgentJob(context, job, notify);
+  if (job.executor === 'agent_run') return (await import('./agent-job')).runAgentJob(context, job, later);
   if (job.executor !== 'notify') throw new Error(`未知执行器：${(job as CronJob).executor}`);
   if (!page.isOpen) throw new Error('无可用窗口，无法发送通知');
   const shown = job.payload.title || 'Lorwen定时提醒';
@@ -84,12 +94,17 @@ async function execute(context: MainContext, page: MainPage, job: CronJob): Prom
   };
 }
 
-/** A conversation is made of it at once; those that get lost are made at the next start. */
-function tellOfRun(page: MainPage, job: CronJob, run: CronRun): void {
+/**
+ * A conversation is made of it at once; those that get lost are made at the next start. The agent's notices lead there,
+ * so they come only now.
+ */
+function tellOfRun(page: MainPage, job: CronJob, run: CronRun, notices: readonly Notice[] = []): void {
   const { id: runId, jobId, jobName, detail, startedAt, finishedAt, status } = run;
   if (job.executor !== 'agent_run' || !detail || (status !== 'success' && status !== 'failed')) return;
   const { prompt } = job.payload;
   page.send('cron-agent-session', { runId, jobId, jobName, prompt, output: detail, status, startedAt, finishedAt });
+  const conversation = conversationIdOf(runId);
+  for (const notice of notices) page.send('agent-progress', { ...notice, conversation });
 }
 
 function answerPages({ bridge }: MainContext, scheduler: Scheduler): void {

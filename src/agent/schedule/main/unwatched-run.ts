@@ -15,7 +15,8 @@ import { NotifyTool } from '../../tools/task/main/notify-tool';
 
 const TIMEOUT_MS = 300_000;
 
-export type Notify = (title: string, body?: string) => void;
+/** `whole`: the body, where a notice has no room for all of it. */
+export type Notify = (title: string, body?: string, whole?: string) => void;
 
 /** Nobody can be asked, and what is read here must not leave the computer: no web, no commands, no changed files. */
 const TOOLS = [
@@ -51,7 +52,7 @@ export function runUnwatched(
     timeout: TIMEOUT_MS,
     headlessAutoDeny: true,
     onProgress: (event) => {
-      if (event.type === 'notify') notify(event.title, event.body);
+      if (event.type === 'notify') notify(event.title, event.body, event.whole);
     },
   });
   return runtime.run(prompt);

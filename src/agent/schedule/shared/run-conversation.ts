@@ -8,6 +8,8 @@ export interface RunConversation {
   history: AgentHistoryMessage[];
 }
 
+export const conversationIdOf = (runId: string): string => `session_cron_${runId}`;
+
 /** An agent job's run as a conversation of its own; null for one that has nothing to say, or never was. The same run gives the same. */
 export function conversationOfRun(run: CronRun): RunConversation | null {
   const { id, jobId, jobName, executor, prompt, status, startedAt, finishedAt } = run;
@@ -17,7 +19,7 @@ export function conversationOfRun(run: CronRun): RunConversation | null {
   const end = finishedAt || startedAt;
   return {
     session: {
-      id: `session_cron_${id}`,
+      id: conversationIdOf(id),
       name: `⏰ ${cutText(jobName || '定时任务', NAME_LENGTH)}`,
       createdAt: new Date(startedAt).toISOString(),
       lastActiveAt: new Date(end).toISOString(),

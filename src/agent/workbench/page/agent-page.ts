@@ -1,9 +1,12 @@
+import { Listeners } from '../../../base/data/shared/listeners';
 import { byId } from '../../../base/dom/page/elements';
 import { publish } from '../../../shell/modules/page/modules';
 import { isStoreDetached, Store } from '../../../shell/store/page/store';
+import type { SessionId } from '../../../shell/store/shared/records';
 import { walkMessagesByKeys } from '../../../shell/ui/page/conversation/message-keys';
 import { offerToQuote } from '../../../shell/ui/page/conversation/selection-quote';
 import { registerPage } from '../../../shell/ui/page/pages';
+import { Router } from '../../../shell/ui/page/router';
 import { compact } from './commands/compact';
 import { showUsage } from './commands/reports';
 import { initContextRing } from './composer/context-ring';
@@ -15,7 +18,13 @@ import { initOneClick } from './confirm/one-click';
 import { conversation } from './conversations/conversation';
 import { initSessionDialog } from './conversations/session-dialog';
 import { initSessionList, renderSessionList } from './conversations/session-list';
-import { archiveStaleSessions, createSession, getSessions, listSessions } from './conversations/sessions';
+import {
+  archiveStaleSessions,
+  createSession,
+  getSessions,
+  listSessions,
+  switchSession,
+} from './conversations/sessions';
 import { initTaskChoice } from './diagnostics/choose-tasks';
 import { exportDiagnostics } from './diagnostics/export-diagnostics';
 import { endSharing, initSharing, isSharing } from './share/share-cards';
@@ -91,6 +100,7 @@ async function goOnWhereLeft(): Promise<void> {
 
 let isReady = false;
 let isAwaited = false;
+const ready = new Listeners<[]>();
 
 /** What is sent before the page knows its conversation, and what runs in it, goes out as soon as it does. */
 function submitWhenReady(event: Event): void {
@@ -100,7 +110,16 @@ function submitWhenReady(event: Event): void {
 
 function beReady(): void {
   isReady = true;
+  ready.emit();
   if (isAwaited) submit();
+}
+
+async function openConversation(id: SessionId): Promise<void> {
+  Router.navigateTo('agent');
+  if (!isReady) await new Promise<void>((done) => ready.add(done));
+  // That of a job is made while its notice shows.
+  for (let tries = 0; !(id in getSessions()) && tries < 50; tries++) await new Promise((done) => setTimeout(done, 100));
+  if (id !== conversation.id) await switchSession(id);
 }
 
 async function openLastConversation(): Promise<void> {
@@ -125,7 +144,7 @@ const stopByKey = (): boolean => document.activeElement === byId('agent-input') 
 const onEscape = (): boolean => endSharing() || stopByKey();
 
 export function registerAgentPage(): void {
-  publish('AgentModule', { prefillTask });
+  publish('AgentModule', { prefillTask, openConversation });
   publish('AgentScope', {
     addAgentQuote: (text, label) => quotes.quote(text, label),
     renderSidebarSessionList: renderSessionList,

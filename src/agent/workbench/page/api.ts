@@ -14,6 +14,7 @@ declare module '../../../shell/modules/page/modules' {
   interface Modules {
     AgentModule: {
       prefillTask(task: string): void; // opens the Agent page with the text in its input, sends nothing
+      openConversation(id: string): Promise<void>; // opens the Agent page with it
     };
     AgentGuide: {
       hasSeen(): boolean;

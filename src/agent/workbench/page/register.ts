@@ -40,7 +40,7 @@ export function registerWorkbench(): void {
   registerLater({
     name: 'Agent',
     load: () => import('./agent-page').then(({ registerAgentPage }) => registerAgentPage()),
-    entries: ['AgentModule.prefillTask'],
+    entries: ['AgentModule.prefillTask', 'AgentModule.openConversation'],
   });
   registerPage({ route: 'agent', section: 'agent-module', later: 'Agent', isByModel: true });
   registerSettingsCards({

@@ -89,7 +89,7 @@ beforeEach(() => {
     void Store.save(key, value);
     freeze(Store.load(key));
   }
-  modules.AgentModule = { prefillTask };
+  modules.AgentModule = { prefillTask, openConversation: async () => {} };
   return () => {
     vi.useRealTimers();
     vi.restoreAllMocks();

@@ -1,25 +1,35 @@
 import { bridge } from '../../bridge/page/bridge';
+import { modules } from '../../modules/page/modules';
 import { Store } from '../../store/page/store';
 import { MAX_TOASTS } from './motion/toasts';
 import { showToast } from './toast';
 
 const TOAST_MS = 5000;
+/** For one that leads on. */
+const TOAST_WITH_WAY_MS = 15_000;
 const ICON = 'icon.png';
 
 /** The agent, its scheduler and the heartbeat say something: whatever runs, and on whichever page the user is. */
 export function followNotices(): void {
   bridge?.ipc.on('agent-progress', (event) => {
-    if (event.type === 'notify') void showNotice(event.title, event.body);
+    if (event.type !== 'notify') return;
+    const { title, body, conversation } = event;
+    void showNotice(title, body, conversation ? () => modules.AgentModule?.openConversation(conversation) : undefined);
   });
 }
 
-/** A notice of the system, where the user wants one and may have one; else a toast. Nothing is lost. */
-export async function showNotice(title: string, body = ''): Promise<void> {
+/**
+ * A notice of the system, where the user wants one and may have one; else a toast. Nothing is lost. `open` leads to what
+ * it is about.
+ */
+export async function showNotice(title: string, body = '', open?: () => unknown): Promise<void> {
   const name = title || 'Lorwen';
-  const isShown = (await isForSystem()) && notify(name, body);
+  const isShown = (await isForSystem()) && notify(name, body, open);
   if (isShown) return;
   await whenSeen();
-  showToast(body ? `${name}：${body}` : name, TOAST_MS);
+  const text = body ? `${name}：${body}` : name;
+  if (open) showToast(text, 'info', TOAST_WITH_WAY_MS, { label: '查看', act: open });
+  else showToast(text, TOAST_MS);
 }
 
 let waiting = 0;
@@ -48,11 +58,14 @@ async function isForSystem(): Promise<boolean> {
 }
 
 /** One with the same title takes the place of the earlier one, and is heard again. */
-function notify(title: string, body: string): boolean {
+function notify(title: string, body: string, open?: () => unknown): boolean {
   try {
     const options = { body, icon: ICON, silent: false, tag: title, renotify: true };
     const notice = new Notification(title, options);
-    notice.onclick = () => bridge?.ipc.send('show-main-window');
+    notice.onclick = () => {
+      bridge?.ipc.send('show-main-window');
+      void open?.();
+    };
     return true;
   } catch (error) {
     console.warn('[Agent] 桌面通知失败，退回应用内提示:', error);

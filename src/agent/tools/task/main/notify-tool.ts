@@ -4,7 +4,7 @@ import { failure, toolClass } from '../../main/tool';
 const MAX_TITLE_LEN = 60;
 const MAX_BODY_LEN = 300;
 
-const DESCRIPTION = `弹出一条桌面通知，有标题和正文。
+const DESCRIPTION = `弹出一条桌面通知，有标题和正文。正文最多显示 ${MAX_BODY_LEN} 字，一会儿就消失：要让用户读完整的内容，写在最后的回复里。
 【何时用】用户说过“做完通知我”时，或者任务很长、用户可能已经去忙别的了：在最后发一次。
 【何时不用】一步就完的小事，或者用户正看着对话。`;
 
@@ -27,16 +27,20 @@ export const NotifyTool = toolClass({
     const body = truncateText(given.body, MAX_BODY_LEN);
     let delivered = false;
     try {
-      context.onProgress({ type: 'notify', title, body });
+      const isCut = title !== given.title || body !== given.body;
+      const whole = [title !== given.title && given.title, given.body].filter(Boolean).join('\n\n');
+      context.onProgress({ type: 'notify', title, body, ...(isCut && { whole }) });
       delivered = true;
     } catch (error) {
       console.warn('[NotifyTool] 投递通知事件失败:', error);
     }
+    const left = given.body.length - body.length;
+    const missing = left > 0 ? `，但正文放不下，后面约 ${left} 字用户看不到：请把完整的内容写在最后的回复里` : '';
     return {
       success: true,
       data: { title, body, truncated: title !== given.title || body !== given.body, delivered },
       message: delivered
-        ? `已发送桌面通知「${title}」`
+        ? `已发送桌面通知「${title}」${missing}`
         : `通知内容已生成「${title}」，但当前环境无进度回调，未能投递到桌面`,
     };
   },

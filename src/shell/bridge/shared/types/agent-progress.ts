@@ -93,7 +93,13 @@ export type AgentProgressEvent = { taskId?: string; agentId?: string } & (
   | { type: 'cc_progress'; subtype: 'tool_start'; toolName: string; args: string } // JSON text
   | { type: 'cc_progress'; subtype: 'tool_result'; toolName: 'claude_tool'; success: boolean; content: string }
   | { type: 'notice'; message: string } // a line in the conversation
-  | { type: 'notify'; title: string; body: string }
+  | {
+      type: 'notify';
+      title: string;
+      body: string;
+      whole?: string; // the body, where it was too long
+      conversation?: string; // where all of it stands
+    }
   | { type: 'plan_start' | 'plan_error' | 'plan_refine'; message: string }
   | { type: 'plan_generated'; plan: { steps: number; complexity?: 'low' | 'medium' | 'high'; risks: number } } // steps, risks: counts; complexity missing: the plan could not be read
   | { type: 'plan_execute_step'; step: number; total: number; title: string; description: string }

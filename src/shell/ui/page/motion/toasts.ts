@@ -1,6 +1,7 @@
 import { gsap } from 'gsap';
 import { byId, el } from '../../../../base/dom/page/elements';
 import type { ToastType } from '../api';
+import { textButton } from '../text-button';
 import { E_IN, reducedMotion } from './core';
 
 const STACK_ID = 'lw-motion-toasts';
@@ -14,14 +15,27 @@ function remove(toast: HTMLElement): void {
   toast.remove();
 }
 
+/** What can be done about a notice, as long as it stands there. */
+export interface ToastAction {
+  label: string;
+  act: () => unknown;
+}
+
+const actionButton = ({ label, act }: ToastAction, notice: () => HTMLElement): HTMLElement =>
+  textButton(label, () => {
+    remove(notice());
+    void act();
+  });
+
 /** Shows a notice for `stay` seconds, at most three at a time; a fourth takes the oldest one's place. */
-export function toast(type: ToastType = 'info', message = '', stay = STAY): void {
+export function toast(type: ToastType = 'info', message = '', stay = STAY, action?: ToastAction): void {
   const stack = byId(STACK_ID) ?? el('div', { id: STACK_ID, role: 'status' });
   if (!stack.isConnected) document.body.append(stack);
   while (stack.children.length >= MAX_TOASTS) remove(stack.firstElementChild as HTMLElement);
 
   const bar = el('div', { class: 'toast-bar' });
-  const notice = el('div', { class: `toast ${type}` }, el('span', {}, message), bar);
+  const notice: HTMLElement = el('div', { class: `toast ${type}` }, el('span', {}, message), bar);
+  if (action) bar.before(actionButton(action, () => notice));
   stack.append(notice);
   if (reducedMotion.now) {
     bar.remove();
@@ -38,8 +52,14 @@ export function toast(type: ToastType = 'info', message = '', stay = STAY): void
 }
 
 /** The notice of a page without animations. */
-export function plainToast(type: ToastType = 'info', message = '', stay = PLAIN_STAY_MS / 1000): void {
-  const notice = el('div', { class: `toast ${type}` }, message);
+export function plainToast(
+  type: ToastType = 'info',
+  message = '',
+  stay = PLAIN_STAY_MS / 1000,
+  action?: ToastAction,
+): void {
+  const notice: HTMLElement = el('div', { class: `toast ${type}` }, message);
+  if (action) notice.append(actionButton(action, () => notice));
   byId('toast-container')?.append(notice);
   setTimeout(() => notice.remove(), stay * 1000);
 }
