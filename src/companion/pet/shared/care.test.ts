@@ -48,10 +48,11 @@ test('playing tires, but never below nothing; an unknown food changes nothing', 
 
 test.each([
   ['2026-03-02', false, 0, 50],
-  ['2026-03-01', true, 1, 38],
+  ['2026-03-01', true, 1, 44],
+  ['2026-03-01', false, 1, 38],
   ['2026-02-26', false, 4, 14],
   ['2026-02-26', true, 4, 26],
-  ['2026-02-25', true, 5, 14],
+  ['2026-02-25', true, 5, 20],
   ['2026-03-09', false, 0, 50],
   ['2026-2-1', false, 0, 50],
 ])('since %s (easy: %s) %i days went by and leave a hunger of %i', (last, easy, days, hunger) => {

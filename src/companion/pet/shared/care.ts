@@ -69,7 +69,7 @@ export function changeNeeds(needs: StoredNeeds, deltas: StoredNeeds): Needs {
   return { hunger: changed('hunger'), mood: changed('mood'), energy: changed('energy') };
 }
 
-/** The needs after the days since `lastDay`. `easy`: a longer absence counts half. */
+/** The needs after the days since `lastDay`. `easy`: they grow half as fast. */
 export function decayNeeds(
   needs: StoredNeeds,
   lastDay: Day,
@@ -77,7 +77,7 @@ export function decayNeeds(
   easy = false,
 ): { days: number; states: Needs; lastDecayDate: Day } {
   const days = isDay(lastDay) && isDay(today) ? Math.max(0, daysBetween(lastDay, today)) : 0;
-  const charged = Math.min(MAX_DECAY_DAYS, easy && days > 1 ? days - Math.floor(days / 2) : days);
+  const charged = Math.min(MAX_DECAY_DAYS, easy ? days / 2 : days);
   const lost = (need: Need): number => -charged * DAILY_DECAY[need];
   const states = changeNeeds(needs, { hunger: lost('hunger'), mood: lost('mood'), energy: lost('energy') });
   return { days, states, lastDecayDate: today };

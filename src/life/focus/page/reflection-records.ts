@@ -1,6 +1,7 @@
 import { localDateStr } from '../../../base/data/shared/dates';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
+import { bring } from '../../../shell/modules/page/later';
 import { followUp, modules } from '../../../shell/modules/page/modules';
 import { discard } from '../../../shell/recycle/page/trash';
 import { keep } from '../../../shell/store/page/keep';
@@ -102,7 +103,7 @@ export function saveReflectionSummary(summary: string, sourceDates: Day[]): Prom
 
 /** After each save, as soon as there are enough reflections. */
 function summarise(): void {
-  if (!askModel || getReflections().length < PORTRAIT_RECORDS) return;
+  if (getReflections().length < PORTRAIT_RECORDS) return;
   regenerateReflectionSummary().catch((error) => console.warn('[Reflection] 摘要生成失败', errorMessage(error)));
 }
 
@@ -116,7 +117,9 @@ export async function regenerateReflectionSummary(): Promise<string> {
   return summary;
 }
 
-function ask(prompt: string): Promise<string> {
+async function ask(prompt: string): Promise<string> {
+  // Right after the start the chat has not come yet.
+  if (!askModel) await bring('聊天');
   return new Promise((resolve, reject) => {
     if (!askModel) throw new Error('AI 未就绪');
     askModel(prompt, (error, text = '') => (error ? reject(error) : resolve(text)));

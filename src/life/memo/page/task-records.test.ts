@@ -37,6 +37,16 @@ test('a task earns growth once ticked, loses it once unticked, and goes whole in
   expect([toggleTask(id), deleteTask(id)]).toEqual([false, false]);
 });
 
+test('a round that is told of after midnight leaves the new day its own', () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-10T23:50') });
+  const { id } = addTask('背单词', 'daily', '2026-03-10', null, null, { type: 'daily', interval: 1 })!;
+  const told = Date.now();
+  vi.setSystemTime(new Date('2026-03-11T00:10'));
+  toggleTask(id, told);
+  vi.useRealTimers();
+  expect(getTasks('daily').map(({ dueDate, completed }) => [dueDate, completed])).toContainEqual(['2026-03-11', false]);
+});
+
 test('a failure in another feature does not turn a stored tick into a failed one', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   addEvent.mockImplementationOnce(() => {

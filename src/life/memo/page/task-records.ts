@@ -60,10 +60,10 @@ export function changeTask(id: string, details: Partial<TaskDetails>): boolean {
   return isChanged ?? false;
 }
 
-/** False: nothing changed. */
-export function toggleTask(id: string): boolean {
+/** False: nothing changed. `at`: when it was done, for who tells of it later. */
+export function toggleTask(id: string, at = Date.now()): boolean {
   const isToggled = attempt('切换任务状态', () => {
-    const toggled = toggledTask(allTasks(), id, Date.now());
+    const toggled = toggledTask(allTasks(), id, at);
     if (!toggled) return false;
     void keep({ tasks: toggled.tasks }, () => reportToggle(toggled));
     return true;

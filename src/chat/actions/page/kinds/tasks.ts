@@ -146,9 +146,10 @@ function tasksOfBatch(action: ChatAction, now: Date, days: number | null): { tas
   return { tasks: open.filter((task) => named.flat().includes(task)), leftOut };
 }
 
-function finish({ id }: TaskRecord): void {
+/** On the day on which the user told of it, also when the card is confirmed after midnight. */
+function finish({ id }: TaskRecord, at: Date): void {
   const isDone = listOf('tasks').some((task) => task.id === id && task.completed);
-  if (!isDone && !modules.toggleTask?.(id)) throw new Refusal('任务没有勾上');
+  if (!isDone && !modules.toggleTask?.(id, at.getTime())) throw new Refusal('任务没有勾上');
 }
 
 export const taskKinds = {
@@ -175,7 +176,7 @@ export const taskKinds = {
     follows: true,
     plan(action, now): Plan {
       const task = taskToComplete(action, now);
-      return { line: `完成「${task.text}」`, targets: targetsOf([task], textOfTask), act: () => finish(task) };
+      return { line: `完成「${task.text}」`, targets: targetsOf([task], textOfTask), act: () => finish(task, now) };
     },
   },
   delete_task: {
@@ -210,7 +211,7 @@ export const taskKinds = {
         leftOut,
         act() {
           if (dueDate) void keep({ tasks: changed('tasks', tasks, { dueDate }) });
-          else tasks.forEach(finish);
+          else for (const task of tasks) finish(task, now);
           followUp(() => modules.renderTaskList?.('daily'));
         },
       };

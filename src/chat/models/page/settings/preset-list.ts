@@ -29,10 +29,12 @@ export function initPresets(): void {
   renderPresets();
 }
 
+/** With other values it is another row: what a test has said of the former ones doesn't hold for these. */
+const rowKey = ({ id, baseUrl, apiKey, model }: ModelPreset): string => [id, baseUrl, apiKey, model].join('\n');
+
 function renderPresets(): void {
   const presets = loadPresets().filter(({ isSeed }) => !isSeed);
-  const list =
-    presets.length > 0 ? repeat(presets, ({ id }) => id, presetRow) : emptyNote('暂无模型预置，请在上方添加');
+  const list = presets.length > 0 ? repeat(presets, rowKey, presetRow) : emptyNote('暂无模型预置，请在上方添加');
   render(list, byId('ai-preset-list')!);
 }
 
