@@ -17,7 +17,7 @@ function gains(type: ActionType): (string | number)[] {
   const gained = Object.entries(attrs).map(([attr, value]) => `${ATTR_META[attr as Attr].label} +${value}`);
   const chance = bonus && ('chance' in bonus ? `有时` : `写满 ${bonus.threshold} 字`);
   const extra = bonus ? `${chance}再得${ATTR_META[bonus.attr].label} +${bonus.value}（${bonus.reason}）` : '';
-  return [sourceLabel(type), gained.join('、'), dailyCap > 100 ? '每月一次' : `${dailyCap} 次`, extra];
+  return [sourceLabel(type), gained.join('、'), dailyCap > 100 ? '1 次' : `${dailyCap} 次`, extra];
 }
 
 export const lifesim: HelpSection = {

@@ -34,7 +34,7 @@ ${table(['做什么', '它会怎样', '每天', '间隔', '羁绊'], care)}
 
 ### 状态
 
-${Object.values(NEED_LABELS).join('、')}三条状态每天会降一点。你离开再久，也最多只算三天，不会饿坏它。打开「悠闲模式」，还能降得更慢。
+${Object.values(NEED_LABELS).join('、')}三条状态每天会降一点。你离开再久，也最多只算三天，不会饿坏它。打开「悠闲模式」，就只降一半。
 
 ### 等级和羁绊
 
@@ -52,7 +52,7 @@ ${table(
     ['写一篇日记', ECONOMY.REWARD_DIARY],
     ['喂点心', ECONOMY.REWARD_FEED],
     ['抚摸、玩耍', ECONOMY.REWARD_INTERACT],
-    ['运动有进度', ECONOMY.REWARD_EXERCISE],
+    ['记下当天的身体数据', ECONOMY.REWARD_EXERCISE],
     ['记一笔账', ECONOMY.REWARD_TXN],
     ['当天第一次学习', `${ECONOMY.REWARD_STREAK} 起，连着来会更多`],
   ],
