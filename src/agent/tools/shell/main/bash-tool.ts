@@ -1,5 +1,6 @@
 import { guardFromContext } from '../../../security/main/path-guard';
 import { auditRecord, getRulesSnapshot } from '../../../security/main/security';
+import { checkWorkspace } from '../../main/guarded-path';
 import { toolClass } from '../../main/tool';
 import { refusalOfCommand } from './command-refusal';
 import { execCommandAsync, hasBash, lineFault } from './shell-command';
@@ -30,6 +31,7 @@ export const BashTool = toolClass({
     required: ['command'],
   },
   faultIn: ({ command }) => lineFault(command),
+  check: (_, { workDir }) => checkWorkspace(workDir),
   async implementation({ command, timeout_ms }, context) {
     const rule = getRulesSnapshot()?.evaluateCommand(command) ?? null;
     const refusal = refusalOfCommand(command, guardFromContext(context), rule);

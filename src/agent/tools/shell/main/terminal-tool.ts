@@ -4,6 +4,7 @@ import { errorMessage, type JsonRecord } from '../../../../base/data/shared/obje
 import { trimmed } from '../../../../base/data/shared/text';
 import { meantPath } from '../../../../base/files/main/paths';
 import type { ToolContext } from '../../main/context';
+import { checkWorkspace } from '../../main/guarded-path';
 import { failure, type ToolResult, toolClass } from '../../main/tool';
 import { lineFault } from './shell-command';
 import { findSession, reapIdleSessions, sessionCount, startSession } from './terminal-session';
@@ -54,8 +55,9 @@ export const TerminalTool = toolClass({
     if (action === 'spawn') return trimmed(command) ? lineFault(command) : 'spawn 需要 command 参数（要运行的命令）';
     return action === 'write' ? inputFault(input) : null;
   },
-  check({ action, sessionId }) {
+  check({ action, sessionId, cwd }, { workDir }) {
     reapIdleSessions();
+    if (action === 'spawn') checkWorkspace(folderOf(cwd, workDir));
     if (action === 'spawn' && sessionCount() >= MAX_SESSIONS) return failure(TOO_MANY);
     return action === 'write' ? missingSession(sessionId) : null;
   },
