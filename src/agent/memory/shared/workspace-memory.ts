@@ -21,7 +21,8 @@ const FIELD = /^(\w+):\s*(.+)$/;
 
 /** The fields between the first line and the next like it, and what follows; a text without them is all body. */
 export function parseFrontmatter(text: string): { frontmatter: ReadonlyMap<string, string>; body: string } {
-  const lines = text.split('\n');
+  // Git writes the line ends of the computer that it runs on.
+  const lines = text.split(/\r?\n/);
   const end = lines[0] === FENCE ? lines.indexOf(FENCE, 1) : -1;
   if (end < 0) return { frontmatter: new Map(), body: text };
   const fields = lines.slice(1, end).flatMap((line): [string, string][] => {
@@ -65,6 +66,9 @@ export function findMemoryByName(entries: readonly MemoryFileEntry[], name: stri
   return (wanted && entries.find(isWanted)) || null;
 }
 
+/** Whether a text is more than its slug would tell: other letters are lost there. */
+export const outgrowsSlug = (text: string): boolean => /[^\p{ASCII}\P{L}]/u.test(text);
+
 /** The slug that a text gives; "" for one without ASCII letters and digits. */
 export function sanitizeFilename(text: string): string {
   const slug = text
@@ -74,20 +78,4 @@ export function sanitizeFilename(text: string): string {
     .replace(/-+/g, '-')
     .slice(0, 64);
   return /[a-z0-9]/.test(slug) ? slug : '';
-}
-
-const MIN_LETTERS = 12;
-const SHARED_PARTS = 0.8;
-
-/** ASCII words as wholes, since all of them are made of the same few letters; else each character. */
-const partsOf = (text: string): Set<string> => new Set(text.toLowerCase().match(/\w+|[^\w\s]/g));
-
-/** Whether two descriptions tell the same: one holds the other, or they share nearly all their words or characters. */
-export function isSimilar(one: string, other: string): boolean {
-  const [a, b] = [one.trim(), other.trim()];
-  if (!a || !b) return false;
-  if (a.includes(b) || b.includes(a)) return true;
-  const [smaller, larger] = [partsOf(a), partsOf(b)].sort((x, y) => x.size - y.size) as [Set<string>, Set<string>];
-  const shared = [...smaller].filter((part) => larger.has(part)).length;
-  return [...smaller].join('').length >= MIN_LETTERS && shared > smaller.size * SHARED_PARTS;
 }

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { toolContext } from '../../../../../e2e/harness/agent-run';
+import { addDays, localDateStr } from '../../../../base/data/shared/dates';
 import { StoreFiles } from '../../../../shell/store/main/store-files';
 import { ListAppDataKeysTool, ReadAppDataTool } from './read-app-data-tools';
 import { WriteAppDataTool } from './write-app-data-tool';
@@ -90,6 +91,28 @@ test('of a long list, the agent reads the days that it asks for', async () => {
   expect(await read('tasks', { date_from: '上周' })).toMatchObject({ success: false });
 });
 
+test('what isn’t a list is read by days, too', async () => {
+  const days = Array.from({ length: 400 }, (_, n) => localDateStr(addDays(NOW, -n)));
+  const { read } = appData({
+    bodyStats: {
+      heightCm: 170,
+      records: days.map((date, n) => ({ id: `bs-${n}`, date, weight: 60, note: '早上空腹'.repeat(20) })),
+    },
+    checkInData: Object.fromEntries(days.map((day) => [day, true])),
+    budgets: { '2026-02': 3000, '2026-03': 4000 },
+    challengeProgress: { water: { '2026-03-04': { done: 1 }, '2025-03-04': { done: 0 } } },
+  });
+  const since = { date_from: '2026-03-04' };
+  expect(await read('bodyStats', since)).toMatchObject({
+    data: { data: { heightCm: 170, records: [{ date: '2026-03-05' }, { date: '2026-03-04' }] } },
+  });
+  expect((await read('checkInData', since)).data).toMatchObject({ data: { '2026-03-05': true, '2026-03-04': true } });
+  expect((await read('budgets', since)).data).toMatchObject({ data: { '2026-03': 4000 } });
+  expect((await read('challengeProgress', since)).data).toHaveProperty('data', {
+    water: { '2026-03-04': { done: 1 } },
+  });
+});
+
 test('new tasks stand in the list at once, beside what a page has just changed', async () => {
   const { write, tasks, audit, store } = appData({ tasks: [{ id: 't1', text: '旧的', completed: false }] });
   const waiting = store.save({
@@ -98,7 +121,7 @@ test('new tasks stand in the list at once, beside what a page has just changed',
   const items = [
     { text: ' 背单词 ', dueDate: '2026-03-06', time: '08:30', priority: 'high' },
     { text: '周计划', period: 'weekly' },
-    { text: 'x', period: 7 },
+    { text: '浇花', period: null, repeat: 'weekly' },
     'x',
     { text: 5 },
     { text: ' ' },
@@ -106,12 +129,15 @@ test('new tasks stand in the list at once, beside what a page has just changed',
     { text: 'x', dueDate: '2026-02-30' },
     { text: 'x', time: '24:00' },
     { text: 'x', priority: 'urgent' },
+    { text: 'x', period: 'week' },
+    { text: 'x', repeat: 'yearly' },
+    { text: 'x', due: '2026-03-06' },
   ];
   const result = await write('add_tasks', items);
   await waiting;
   expect(result).toMatchObject({
     message:
-      '已写入任务清单：新增 3 条待办，跳过 7 条（校验未过）。新任务会立即出现在用户的任务列表里（来源标记为 agent）。',
+      '已写入任务清单：新增 3 条待办，跳过 10 条（校验未过）。新任务会立即出现在用户的任务列表里（来源标记为 agent）。',
   });
   expect((result.data as { skipped: { reason: string }[] }).skipped.map(({ reason }) => reason)).toEqual([
     '条目必须是对象',
@@ -121,6 +147,9 @@ test('new tasks stand in the list at once, beside what a page has just changed',
     'dueDate 格式应为 YYYY-MM-DD：2026-02-30',
     'time 格式应为 HH:MM：24:00',
     'priority 只能是 high/medium/low',
+    'period 只能是 daily/weekly/monthly',
+    'repeat：只能按天、按周或按月重复',
+    '没有 due 这个字段，可以写的有：text、dueDate、time、priority、period、repeat',
   ]);
   const ms = NOW.getTime();
   expect(tasks()).toMatchObject([
@@ -135,11 +164,11 @@ test('new tasks stand in the list at once, beside what a page has just changed',
       source: 'agent',
     },
     { period: 'weekly', dueDate: null },
-    { period: 'daily' },
+    { period: 'daily', repeat: { type: 'weekly', interval: 1 } },
   ]);
   expect(new Set(tasks().map(({ id }: { id: string }) => id)).size).toBe(4);
   expect(audit()).toMatchObject([
-    { actor: 'agent', action: 'add_tasks', added: [{ text: '背单词' }, {}, {}], skippedCount: 7 },
+    { actor: 'agent', action: 'add_tasks', added: [{ text: '背单词' }, {}, {}], skippedCount: 10 },
   ]);
 });
 
@@ -151,27 +180,41 @@ test('a repeating task that the agent finishes comes back', async () => {
 });
 
 test('tasks are changed by their id', async () => {
-  const open = { id: 't1', text: '甲', completed: false, completedAt: null, priority: 'low' };
+  const open = { id: 't1', text: '甲', completed: false, completedAt: null, dueDate: '2026-03-09', priority: 'low' };
   const { write, tasks } = appData({
-    tasks: [open, { ...open, id: 't2', completed: true, completedAt: 5 }, { ...open, id: 't3' }],
+    tasks: [open, { ...open, id: 't2', completed: true, completedAt: 5 }, { ...open, id: 't3' }, { ...open, id: 't4' }],
   });
   const result = await write('update_tasks', [
-    { id: 't1', completed: true, text: ' 乙 ', priority: null, period: 'weekly' },
+    { id: 't1', completed: true, text: ' 乙 ' },
     { id: 't2', completed: true },
-    { id: 't3', completed: 'true' },
+    { id: 't3', completed: 'true', dueDate: null },
+    // All that isn't meant is null.
+    { id: 't4', completed: true, text: null, dueDate: null, priority: null },
     { id: 't9' },
     { text: 'x' },
     { id: 't3', text: ' ' },
+    { id: 't3', status: 'done' },
+    { id: 't3', completed: 'done' },
+    { id: 't3' },
   ]);
   const ms = NOW.getTime();
+  const done = { completed: true, completedAt: ms, updatedAt: ms };
   expect(tasks()).toEqual([
-    { ...open, text: '乙', completed: true, completedAt: ms, updatedAt: ms },
+    { ...open, text: '乙', ...done },
     { ...open, id: 't2', completed: true, completedAt: 5, updatedAt: ms },
-    { ...open, id: 't3', updatedAt: ms },
+    { ...open, id: 't3', ...done, dueDate: null },
+    { ...open, id: 't4', ...done },
   ]);
   expect(result.data).toMatchObject({
-    updatedIds: ['t1', 't2', 't3'],
-    skipped: [{ reason: 'id 不存在' }, { id: '', reason: '缺少 id' }, { reason: 'text 为空或超过 200 字' }],
+    updatedIds: ['t1', 't2', 't3', 't4'],
+    skipped: [
+      { reason: 'id 不存在' },
+      { id: '', reason: '缺少 id' },
+      { reason: 'text 为空或超过 200 字' },
+      { reason: '没有 status 这个字段，可以写的有：id、text、completed、dueDate、time、priority' },
+      { reason: 'completed 只能是 true/false' },
+      { reason: '没有写要改什么，可以改的有：text、completed、dueDate、time、priority' },
+    ],
   });
 });
 

@@ -1,28 +1,39 @@
 import { isDay, localDateStr } from '../../../../base/data/shared/dates';
-import { type JsonRecord, recordOf } from '../../../../base/data/shared/objects';
+import { isRecord, type JsonRecord, recordOf } from '../../../../base/data/shared/objects';
 
 /** When a record without a `date` was made, changed or done, or is due: a day, an ISO text or ms. */
-const MOMENTS = [
-  'createdAt',
-  'created_at',
-  'updatedAt',
-  'updated_at',
-  'timestamp',
-  'ts',
-  'unlockedAt',
-  'completedAt',
-  'dueDate',
-];
+const MOMENT = /(?:^(?:date|day|ts|timestamp)|At|_at|Date|Day)$/;
+const DAY_OR_MONTH = /^\d{4}-\d{2}(?:-\d{2})?$/;
 
-/** Which records belong to these days, both included; null for all of them. "" is no limit. */
-export function dayRange(from: string, to: string): ((record: unknown) => boolean) | null {
+/** Whether a day, or a month, lies between two days, both included; "" is no limit. */
+type InRange = (day: string) => boolean;
+
+/** What of a value belongs to these days, whether they are fields, names or stand further in; null for all of it. */
+export function dayRange(from: string, to: string): ((value: unknown) => unknown) | null {
   for (const day of [from, to]) if (day && !isDay(day)) throw new Error(`日期要写成 YYYY-MM-DD：${day}`);
   if (!from && !to) return null;
-  return (record) => daysOf(recordOf(record)).some((day) => day >= from && (!to || day <= to));
+  const isWanted: InRange = (day) => day >= from.slice(0, day.length) && (!to || day <= to.slice(0, day.length));
+  return (value) => within(value, isWanted);
 }
 
-function daysOf({ date, ...record }: JsonRecord): string[] {
-  return isDay(date) ? [date] : MOMENTS.map((name) => dayOf(record[name])).filter(isDay);
+function within(value: unknown, isWanted: InRange): unknown {
+  if (Array.isArray(value)) {
+    const days = value.map((record) => daysOf(recordOf(record)));
+    return days.some((found) => found.length > 0) ? value.filter((_, place) => days[place]!.some(isWanted)) : value;
+  }
+  if (!isRecord(value)) return value;
+  const members = Object.entries(value).filter(([name]) => !DAY_OR_MONTH.test(name) || isWanted(name));
+  return Object.fromEntries(
+    members.map(([name, member]) => [name, DAY_OR_MONTH.test(name) ? member : within(member, isWanted)]),
+  );
+}
+
+function daysOf(record: JsonRecord): string[] {
+  if (isDay(record.date)) return [record.date];
+  return Object.entries(record).flatMap(([name, moment]) => {
+    const day = MOMENT.test(name) && dayOf(moment);
+    return isDay(day) ? day : [];
+  });
 }
 
 function dayOf(moment: unknown): unknown {

@@ -11,7 +11,7 @@ const TOP_KEYS = 20;
 export const ReadAppDataTool = toolClass({
   name: 'read_app_data',
   description:
-    'Read data that the user has recorded in the Lorwen desktop client: accounting, sticky notes, mind maps, diaries, tasks, study goals, moods, body stats, challenges, achievements, life-sim attributes and more. READ-ONLY. Use it when the user asks you to analyse their own records or to write reports from them. Pass a known data key; call list_app_data_keys first when unsure. Of long lists you only get an overview: narrow them with date_from and date_to.',
+    'Read data that the user has recorded in the Lorwen desktop client: accounting, sticky notes, mind maps, diaries, tasks, study goals, moods, body stats, challenges, achievements, life-sim attributes and more. READ-ONLY. Use it when the user asks you to analyse their own records or to write reports from them. Pass a known data key; call list_app_data_keys first when unsure. Of long data you only get an overview: narrow it with date_from and date_to.',
   inputSchema: {
     type: 'object',
     properties: {
@@ -20,8 +20,8 @@ export const ReadAppDataTool = toolClass({
         description:
           'The data key: transactions, budgets, customCategories, stickynotes, stickyFolders, workModeProjects, diaries, tasks, studyGoals, checkInData, moodRecords, currentMood, userData, aiMemories, aiUserProfile, aiChatHistory, trash, searchHistory, bodyStats, challengeEvents, challengeInstances, userAchievements or lifeSimStats. list_app_data_keys tells all.',
       },
-      date_from: { type: 'string', description: 'Lists: only records from this day on, YYYY-MM-DD' },
-      date_to: { type: 'string', description: 'Lists: only records up to this day, YYYY-MM-DD' },
+      date_from: { type: 'string', description: 'Only what belongs to this day or a later one, YYYY-MM-DD' },
+      date_to: { type: 'string', description: 'Only what belongs to this day or an earlier one, YYYY-MM-DD' },
     },
     required: ['key'],
   },
@@ -29,7 +29,7 @@ export const ReadAppDataTool = toolClass({
     read(key, store, dayRange(date_from ?? '', date_to ?? '')),
 });
 
-function read(key: string, store: ToolContext['store'], isWanted: ReturnType<typeof dayRange>): ToolResult {
+function read(key: string, store: ToolContext['store'], ofThese: ReturnType<typeof dayRange>): ToolResult {
   const description = KEY_DESC.get(key);
   if (description === undefined)
     throw new Error(
@@ -40,7 +40,7 @@ function read(key: string, store: ToolContext['store'], isWanted: ReturnType<typ
     return { success: false, error: message, message, data: { key, exists: true, parse_error: true } };
   }
   const stored = withoutPictures(key, store.read(key));
-  const value = isWanted && Array.isArray(stored) ? stored.filter(isWanted) : stored;
+  const value = ofThese ? ofThese(stored) : stored;
   if (value === null) {
     const message = `「${key}」暂无数据（用户尚未记录过此类内容）`;
     return { success: true, data: { key, exists: false, data: null, message } };

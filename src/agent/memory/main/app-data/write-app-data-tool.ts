@@ -3,6 +3,7 @@ import { isDay } from '../../../../base/data/shared/dates';
 import { errorMessage, isRecord, type JsonRecord } from '../../../../base/data/shared/objects';
 import { cutText } from '../../../../base/data/shared/text';
 import { appendLineSync } from '../../../../base/files/main/atomic';
+import { PERIODS, periodIn, repeatOf } from '../../../../chat/actions/shared/task-fields';
 import { addedTask, withDay } from '../../../../life/memo/shared/tasks';
 import { toggledTask } from '../../../../life/memo/shared/ticks';
 import type { TaskRecord } from '../../../../shell/store/shared/records';
@@ -12,9 +13,12 @@ import { failure, type ToolResult, toolClass } from '../../../tools/main/tool';
 const WRITABLE_DATASETS = ['tasks'];
 const MAX_ITEMS_PER_CALL = 20;
 const MAX_TEXT_LEN = 200;
-const MAX_PERIOD = 16;
 const PRIORITY_VALUES = ['high', 'medium', 'low'];
 const TIME_RE = /^(?:[01]\d|2[0-3]):[0-5]\d$/;
+
+/** What an item may say. All else is refused: who is told of success would think that it was done. */
+const NEW_FIELDS = ['text', 'dueDate', 'time', 'priority', 'period', 'repeat'];
+const CHANGED_FIELDS = ['id', 'text', 'completed', 'dueDate', 'time', 'priority'];
 
 const DESCRIPTION = `Write the user's data in the Lorwen client. A strict whitelist holds: only the task list (dataset "tasks").
 - add_tasks creates to-dos for the user, for example tomorrow's study plan.
@@ -33,7 +37,7 @@ export const WriteAppDataTool = toolClass({
         type: 'array',
         items: { type: 'object' },
         description:
-          'add_tasks: [{ text, dueDate?: "YYYY-MM-DD", time?: "HH:MM", priority?: "high" | "medium" | "low" }]; update_tasks: [{ id, completed?, text?, dueDate?, time?, priority? }]',
+          'add_tasks: [{ text, dueDate?: "YYYY-MM-DD", time?: "HH:MM", priority?: "high" | "medium" | "low", period?: the list, "daily" (default) | "weekly" | "monthly", repeat?: "daily" | "weekly" | "monthly" or { type, interval } }]; update_tasks: [{ id, completed?: true | false, text?, dueDate?, time?, priority? }], where null empties dueDate, time or priority',
       },
     },
     required: ['dataset', 'action', 'items'],
@@ -56,13 +60,13 @@ class Changes {
 
   add(item: unknown): void {
     const reason = validateTaskFields(item);
-    const { text, period, dueDate, time, priority } = (isRecord(item) ? item : {}) as Partial<TaskRecord>;
+    const { text, period, dueDate, time, priority, repeat } = (isRecord(item) ? item : {}) as Partial<TaskRecord>;
     if (reason) {
       this.skipped.push({ text: cutText(String(text ?? ''), 40), reason });
       return;
     }
-    const list = typeof period === 'string' && period.length <= MAX_PERIOD ? period : 'daily';
-    const fields = { text: text!.trim(), period: list, dueDate, time, priority, source: 'agent' } as const;
+    const rule = { period: period ?? 'daily', repeat: repeatOf(repeat) };
+    const fields = { text: text!.trim(), dueDate, time, priority, ...rule, source: 'agent' } as const;
     const task = addedTask(this.tasks, fields, this.now);
     task.id += `_${this.added.length}`;
     this.tasks.push(task);
@@ -72,28 +76,34 @@ class Changes {
   update(item: unknown): void {
     const { id, ...given } = isRecord(item) ? item : {};
     const place = this.tasks.findIndex((task) => task.id === id);
-    const fields = Object.fromEntries(Object.entries(given).filter(([, value]) => value != null));
+    const fields = meantFields(given);
     const reason = typeof id !== 'string' || !id ? '缺少 id' : place < 0 ? 'id 不存在' : refusalOfUpdate(fields);
     if (reason) {
       this.skipped.push({ id: String(id ?? ''), reason });
       return;
     }
+    const { text, completed, ...others } = fields;
     const before = this.tasks[place]!;
-    const { text, completed, dueDate = before.dueDate, time = before.time, priority = before.priority } = fields;
-    const changed = {
-      ...before,
-      text: text === undefined ? before.text : String(text).trim(),
-      dueDate,
-      time,
-      priority,
-      updatedAt: this.now,
-    } as TaskRecord;
-    const task = withDay(changed, this.now);
+    const said = text === undefined ? {} : { text: String(text).trim() };
+    const task = withDay({ ...before, ...others, ...said, updatedAt: this.now } as TaskRecord, this.now);
     this.tasks[place] = task;
-    if (typeof completed === 'boolean' && completed !== before.completed)
+    if (completed !== undefined && (String(completed) === 'true') !== before.completed)
       this.tasks = toggledTask(this.tasks, task.id, this.now)!.tasks;
     this.updated.push({ id: task.id, text: task.text });
   }
+}
+
+/** null empties a field. Where it also stands in one that can't be empty, it is written for all that isn't meant. */
+function meantFields(given: JsonRecord): JsonRecord {
+  const isFiller = given.text === null || given.completed === null;
+  return Object.fromEntries(
+    Object.entries(given).filter(([, value]) => value !== undefined && !(isFiller && value === null)),
+  );
+}
+
+function refusalOfNames(item: JsonRecord, known: readonly string[]): string | null {
+  const unknown = Object.keys(item).find((name) => !known.includes(name));
+  return unknown === undefined ? null : `没有 ${unknown} 这个字段，可以写的有：${known.join('、')}`;
 }
 
 function validateTaskFields(item: unknown): string | null {
@@ -102,12 +112,26 @@ function validateTaskFields(item: unknown): string | null {
   const { length } = item.text.trim();
   if (length === 0) return 'text 不能为空';
   if (length > MAX_TEXT_LEN) return `text 过长（>${MAX_TEXT_LEN} 字）`;
-  return refusalOfFields(item);
+  return refusalOfNames(item, NEW_FIELDS) ?? refusalOfFields(item) ?? refusalOfRhythm(item);
+}
+
+function refusalOfRhythm({ period, repeat }: JsonRecord): string | null {
+  if (period != null && !periodIn(period)) return `period 只能是 ${Object.keys(PERIODS).join('/')}`;
+  try {
+    const isRead = repeat == null || repeat === 'none' || repeatOf(repeat) !== null;
+    return isRead ? null : 'repeat 要写成 daily/weekly/monthly，或 { type, interval }';
+  } catch (error) {
+    return `repeat：${errorMessage(error)}`;
+  }
 }
 
 function refusalOfUpdate(fields: JsonRecord): string | null {
-  const length = fields.text === undefined ? 1 : String(fields.text).trim().length;
-  return length === 0 || length > MAX_TEXT_LEN ? `text 为空或超过 ${MAX_TEXT_LEN} 字` : refusalOfFields(fields);
+  const { text, completed } = fields;
+  const length = text === undefined ? 1 : String(text).trim().length;
+  if (length === 0 || length > MAX_TEXT_LEN) return `text 为空或超过 ${MAX_TEXT_LEN} 字`;
+  if (completed !== undefined && !/^(?:true|false)$/.test(String(completed))) return 'completed 只能是 true/false';
+  if (Object.keys(fields).length === 0) return `没有写要改什么，可以改的有：${CHANGED_FIELDS.slice(1).join('、')}`;
+  return refusalOfNames(fields, CHANGED_FIELDS) ?? refusalOfFields(fields);
 }
 
 function refusalOfFields({ dueDate, time, priority }: JsonRecord): string | null {

@@ -14,7 +14,9 @@ const INDEX_DESC_CAP = 120;
 const INDEX = 'index.md';
 
 const TITLE_LINE = /^<!--\s*experience-title:\s*([\w+/=-]+)\s*-->$/;
-const ENTRY = /^\d+\.\s+/;
+/** The steps of an entry may be numbered as well: they stand further in. */
+const ENTRY = /^ {0,2}\d+\.\s+/;
+const STEP = '   ';
 
 export const INVALID_CATEGORY = 'invalid experience category';
 
@@ -75,13 +77,26 @@ export function readCategory(folder: string, name: unknown): Omit<ExperienceDocu
   return listDocuments(folder).find(({ title }) => title === wanted) ?? null;
 }
 
-export const extractEntries = (body: string): string[] =>
+/** Each whole, with the lines that belong to it. */
+const wholeEntries = (body: string): string[] =>
   body
-    .split('\n')
-    .map((line) => line.trim())
-    .filter((line) => ENTRY.test(line))
-    .map((line) => line.replace(ENTRY, ''))
+    .split(/^(?= {0,2}\d+\.\s)/m)
+    .filter((part) => ENTRY.test(part))
+    .map((part) => part.replace(ENTRY, '').replaceAll(`\n${STEP}`, '\n').trim());
+
+/** The first line of each. */
+export const extractEntries = (body: string): string[] =>
+  wholeEntries(body)
+    .map((entry) => entry.split('\n', 1)[0]!.trim())
     .filter(Boolean);
+
+/** Whether a text holds another one between its words: "用表格" is no part of "不用表格". */
+function isPartOf(text: string, part: string): boolean {
+  const isWord = (sign: string | undefined): boolean => /[\p{L}\p{N}]/u.test(sign ?? '');
+  for (let at = text.indexOf(part); at >= 0; at = text.indexOf(part, at + 1))
+    if (!isWord(text[at - 1]) && !isWord(text[at + part.length])) return true;
+  return false;
+}
 
 export type RecordResult =
   { added: true; total: number } | { added: false; reason: 'duplicate' | 'full' | 'invalid' | 'long' };
@@ -89,16 +104,19 @@ export type RecordResult =
 /** Adds a way of doing things to its category. */
 export function recordEntry(folder: string, category: unknown, said: unknown): RecordResult {
   const title = normalizeCategory(category);
-  const content = String(said ?? '').trim();
+  const lines = String(said ?? '')
+    .trim()
+    .split(/\s*\n/);
+  const content = lines.join('\n');
   if (!content) return { added: false, reason: 'invalid' };
   if (content.length > MAX_EXPERIENCE_CHARS) return { added: false, reason: 'long' };
   const known = listDocuments(folder, readTextFile).find((document) => document.title === title);
   const path = join(folder, known?.file ?? buildStorageFileName(title));
   const body = known?.body ?? readTextFile(path).trimEnd();
-  if (body.includes(content)) return { added: false, reason: 'duplicate' };
+  if (wholeEntries(body).some((entry) => isPartOf(entry, content))) return { added: false, reason: 'duplicate' };
   const total = extractEntries(body).length + 1;
   if (total > MAX_ENTRIES_PER_CATEGORY) return { added: false, reason: 'full' };
-  replaceFileSync(path, serializeDocument(title, `${body}${body && '\n'}${total}. ${content}`));
+  replaceFileSync(path, serializeDocument(title, `${body}${body && '\n'}${total}. ${lines.join(`\n${STEP}`)}`));
   rebuildIndex(folder);
   return { added: true, total };
 }

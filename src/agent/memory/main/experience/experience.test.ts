@@ -50,6 +50,19 @@ test('ways of doing things are kept by category, and found step by step', async 
   expect((await recall()).message).toMatch(/^经验库索引（共 4 个分类）：\n# /);
 });
 
+test('an experience with steps is one, and another word makes another one', async () => {
+  const { record, recall, index } = library();
+  await record('发布', '发布前：\n1. 跑测试\n2. 改版本号');
+  expect(await record('发布', '不用手动打标签')).toMatchObject({ data: { total: 2 } });
+  expect(await record('发布', '用手动打标签')).toMatchObject({ data: { total: 3 } });
+  expect(await record('发布', '发布前：\n1. 跑测试\n2. 改版本号')).toMatchObject({ data: { duplicate: true } });
+  expect(await recall('发布')).toMatchObject({
+    message: '## 发布\n\n1. 发布前：\n   1. 跑测试\n   2. 改版本号\n2. 不用手动打标签\n3. 用手动打标签',
+    data: { entries: ['发布前：', '不用手动打标签', '用手动打标签'] },
+  });
+  expect(index()).toContain('# 发布（3 条）');
+});
+
 test.each(['', ' ', '.', '..', 'a/b', 'a\\b', 'a..b', 'C:x', 'a\nb', '长'.repeat(41)])(
   'the category "%s" is refused',
   async (category) => {

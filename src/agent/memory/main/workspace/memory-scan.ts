@@ -1,7 +1,7 @@
 import { readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { replaceFileSync } from '../../../../base/files/main/atomic';
-import { readBusyFile } from '../../../../base/files/main/busy';
+import { readUserText } from '../../../../base/files/main/user-text';
 import { ownFolder } from '../../../tools/main/own-folder';
 import {
   INDEX_FILE,
@@ -38,7 +38,7 @@ function entryOf(folder: string, filename: string): MemoryFileEntry | null {
   const filePath = join(folder, filename);
   try {
     const { mtimeMs } = statSync(filePath);
-    const top = readBusyFile(filePath).toString().split('\n', FRONTMATTER_MAX_LINES).join('\n');
+    const top = (readUserText(filePath) ?? '').split('\n', FRONTMATTER_MAX_LINES).join('\n');
     const { frontmatter } = parseFrontmatter(top);
     const type = parseMemoryType(frontmatter.get('type'));
     const name = frontmatter.get('name') ?? filename.replace('.md', '');
@@ -51,7 +51,7 @@ function entryOf(folder: string, filename: string): MemoryFileEntry | null {
 /** The text of a memory; null when it can't be read. */
 export function readMemoryBody(path: string): string | null {
   try {
-    return parseFrontmatter(readBusyFile(path).toString()).body;
+    return parseFrontmatter(readUserText(path) ?? '').body;
   } catch {
     return null;
   }

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { errorMessage, type JsonRecord } from '../../../../base/data/shared/objects';
+import { sayTheSame } from '../../../../base/data/shared/sayings';
 import { trimmed } from '../../../../base/data/shared/text';
 import { replaceFileSync } from '../../../../base/files/main/atomic';
 import { isSafeFileName } from '../../../../base/files/main/paths';
@@ -9,11 +10,13 @@ import { checkWorkspace } from '../../../tools/main/guarded-path';
 import type { TargetPath } from '../../../tools/main/target-paths';
 import { type ToolResult, toolClass } from '../../../tools/main/tool';
 import {
+  findMemoryByName,
   INDEX_FILE,
-  isSimilar,
   lastComponent,
   MEMORY_TYPES,
+  type MemoryFileEntry,
   memoryText,
+  outgrowsSlug,
   sanitizeFilename,
 } from '../../shared/workspace-memory';
 import { memoryFolder, readMemoryBody, scanMemoryFiles, updateMemoryIndex } from './memory-scan';
@@ -28,8 +31,7 @@ export const SaveMemoryTool = toolClass({
     properties: {
       name: {
         type: 'string',
-        description:
-          '英文短名，用连字符，如 "user-role"、"feedback-testing"；不填会自动生成。填已有的名称就是更新那一条',
+        description: '短名，如 "user-role"、"feedback-testing"；不填会自动生成。填已有的名称就是更新那一条',
       },
       description: { type: 'string', description: '一行具体的说明，以后靠它判断这条记忆有没有用' },
       type: {
@@ -55,7 +57,7 @@ export const SaveMemoryTool = toolClass({
     const folder = memoryFolder(workDir);
     if (!folder) return [];
     const write = (name: string): TargetPath => ({ path: join(folder, name), operation: 'write' });
-    return [write(`${slugFor(folder, args).slug}.md`), write(INDEX_FILE)];
+    return [write(placeFor(folder, args).file), write(INDEX_FILE)];
   },
 });
 
@@ -71,29 +73,37 @@ function folderOf(workDir: string | undefined): string {
 const isReserved = (slug: string): boolean =>
   `${slug}.md`.toLowerCase() === INDEX_FILE.toLowerCase() || !isSafeFileName(`${slug}.md`);
 
-/** Only a name that was given may replace a memory: names that are made are alike for all Chinese descriptions. */
-function slugFor(folder: string, { name, description }: JsonRecord): { slug: string; isGiven: boolean } {
-  const given = sanitizeFilename(lastComponent(trimmed(name)));
-  if (given && !isReserved(given)) return { slug: given, isGiven: true };
-  const made = sanitizeFilename(trimmed(description)) || 'memory';
+/** Where a memory goes: `known` is the one of that name, which it replaces. Names that are made replace none. */
+interface Place {
+  file: string;
+  name: string;
+  known?: MemoryFileEntry;
+}
+
+function placeFor(folder: string, args: JsonRecord): Place {
+  const name = lastComponent(trimmed(args.name)).replace(/\.md$/i, '');
+  const known = findMemoryByName(scanMemoryFiles(folder), name);
+  if (known) return { file: known.filename, name: known.name, known };
+  const given = outgrowsSlug(name) ? '' : sanitizeFilename(name);
+  const isFree = (slug: string): boolean => !isReserved(slug) && !existsSync(join(folder, `${slug}.md`));
+  const made = given && !isReserved(given) ? given : sanitizeFilename(trimmed(args.description)) || 'memory';
   let slug = made;
-  for (let copy = 2; isReserved(slug) || existsSync(join(folder, `${slug}.md`)); copy++) slug = `${made}-${copy}`;
-  return { slug, isGiven: false };
+  for (let copy = 2; !isFree(slug); copy++) slug = `${made}-${copy}`;
+  return { file: `${slug}.md`, name: slug === given ? slug : name || slug };
 }
 
 function save(args: JsonRecord, { workDir, targets }: ToolContext): ToolResult {
   const folder = folderOf(workDir);
-  const { slug, isGiven } = slugFor(folder, args);
-  const file = `${slug}.md`;
+  const { file, name, known } = placeFor(folder, args);
   const path = join(folder, file);
   // Its name was free when the copy for the way back was made.
   if (targets && !targets.some((target) => target.path === path))
-    throw new Error(`名称「${slug}」刚刚被占用，请换一个名称`);
+    throw new Error(`名称「${name}」刚刚被占用，请换一个名称`);
   const description = trimmed(args.description);
-  const isUpdate = isGiven && existsSync(path);
-  const similar = !isUpdate && scanMemoryFiles(folder).find((entry) => isSimilar(entry.description ?? '', description));
-  if (similar) {
-    const { name, filePath, description } = similar;
+  const same =
+    !known && description && scanMemoryFiles(folder).find((entry) => sayTheSame(entry.description ?? '', description));
+  if (same) {
+    const { name, filePath, description } = same;
     return {
       success: true,
       deduplicated: true,
@@ -103,8 +113,8 @@ function save(args: JsonRecord, { workDir, targets }: ToolContext): ToolResult {
     };
   }
   const type = String(args.type ?? 'user');
-  replaceFileSync(path, memoryText({ name: slug, description, type }, String(args.content)));
+  replaceFileSync(path, memoryText({ name, description, type }, String(args.content)));
   updateMemoryIndex(folder, scanMemoryFiles(folder));
-  const message = isUpdate ? `记忆已更新：${file}` : `记忆已保存到 ${file}`;
-  return { success: true, message, filePath: path, name: slug };
+  const message = known ? `记忆已更新：${file}` : `记忆已保存到 ${file}`;
+  return { success: true, message, filePath: path, name };
 }

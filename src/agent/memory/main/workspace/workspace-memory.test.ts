@@ -69,27 +69,41 @@ test('memories without an English name are kept side by side, and never in the p
   await save({ name: 'Memory', description: '每周五发周报' });
   await save({ name: '周报', description: '不喜欢长会' });
   expect(names()).toEqual(['MEMORY.md', 'memory-2.md', 'memory-3.md', 'memory-4.md', 'memory-5.md']);
-  expect(await save({ description: '不喜欢长会，尤其是早上' })).toMatchObject({
+  expect(await save({ description: '不喜欢长会。' })).toMatchObject({
     success: true,
     deduplicated: true,
-    name: 'memory-5',
+    name: '周报',
     existing_content: '\n正文',
   });
   expect(names()).toHaveLength(5);
 });
 
-test('English descriptions are alike by their words, not by their letters', async () => {
+test('whoever names a memory as it is told means that one, in any language', async () => {
+  const { save, recall, names } = memories({ 'deploy.md': '---\r\nname: deploy\r\ntype: feedback\r\n---\r\n\r\n旧的' });
+  expect(await recall('deploy')).toMatchObject({ data: { type: 'feedback', content: '\n旧的' } });
+  expect(await save({ name: 'deploy.md', description: '先跑测试' })).toMatchObject({
+    message: '记忆已更新：deploy.md',
+  });
+  await save({ name: '前端规范v2', description: '前端的写法' });
+  await save({ name: '后端规范v2', description: '后端的写法' });
+  await save({ name: '前端规范v2', description: '前端的写法', content: '新的' });
+  expect(names()).toEqual(['MEMORY.md', 'deploy.md', 'memory-2.md', 'memory-3.md']);
+  expect(await recall('前端规范v2')).toMatchObject({ data: { content: '\n新的' } });
+  expect(await recall('后端规范v2')).toMatchObject({ data: { content: '\n正文' } });
+});
+
+test('what differs in a word is another memory', async () => {
   const { save, names } = memories();
   const different = [
-    'Release notes are written in Chinese first, then translated',
-    'The build must pass on Windows machines before merging',
-    'Photos are sorted by year and place',
-    'Unit prices are without tax',
+    '测试环境数据库的地址',
+    '生产环境数据库的地址',
+    '喜欢周会',
+    '不喜欢周会',
+    'The staging database needs a login',
+    'The production database needs a login',
   ];
-  for (const description of different) await save({ description });
+  for (const description of different) expect(await save({ description })).not.toHaveProperty('deduplicated');
   expect(names()).toHaveLength(1 + different.length);
-  const again = 'Release notes are first written in Chinese and then translated';
-  expect(await save({ description: again })).toMatchObject({ deduplicated: true });
 });
 
 test('the prompt tells in full what always applies, and a line of the rest', () => {
@@ -107,12 +121,12 @@ test('the prompt tells in full what always applies, and a line of the rest', () 
   const { text, count } = loadMemoryMd(workDir);
   expect(count).toBe(6);
   expect(text).toContain('### 名 [feedback]\n\n回答要短');
+  expect(text).toContain('### 名 [user]');
   expect(text.split('## Index\n\n')[1]!.split('\n').sort()).toEqual([
     '- [project] b.md (2026-03-04): 说明',
     '- [user] f.md (2026-03-04): 说明',
     '- c.md (2026-03-04): 说明',
     '- d.md (2026-03-04)',
-    '- e.md (2026-03-04)',
   ]);
 });
 

@@ -1,19 +1,19 @@
 import { addDays, localDateStr, tsToLocalDate } from '../../../../base/data/shared/dates';
-import { errorMessage, isRecord, type JsonRecord, recordOf } from '../../../../base/data/shared/objects';
+import { errorMessage, isRecord, type JsonRecord } from '../../../../base/data/shared/objects';
 import { comingDay } from '../../../../life/memo/shared/due-days';
 import { isTaskOverdue } from '../../../../life/memo/shared/tasks';
 import { followUp, modules } from '../../../../shell/modules/page/modules';
 import { keep } from '../../../../shell/store/page/keep';
-import type { Day, RepeatRule, TaskRecord } from '../../../../shell/store/shared/records';
+import type { Day, TaskRecord } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
-import { amountOf, clockOf, dueDayOf, NotFound, Refusal, textUnder, trimmedText } from '../../shared/fields';
+import { clockOf, dueDayOf, NotFound, Refusal, textUnder, trimmedText } from '../../shared/fields';
 import { fewFound, found, identified, MAX_DELETED, meantBy, namedBy, oneFound } from '../../shared/matching';
+import { PERIODS, type Period, periodIn, repeatOf } from '../../shared/task-fields';
 import { type ActionKind, type Plan, reached, targetsOf } from './kind';
 import { changed, listOf } from './lists';
 
 const WHAT = '这条任务';
 const FIELDS = ['period', 'priority', 'repeat', 'dueDate', 'time'];
-const PERIODS = { daily: '日', weekly: '周', monthly: '月' };
 const PRIORITIES = { high: '·高优先', medium: '·中优先', low: '·低优先' };
 const UNITS = { daily: '天', weekly: '周', monthly: '个月' };
 /** What can be done with many tasks: days from today, or null to finish them. */
@@ -24,24 +24,14 @@ const BATCHES = new Map<unknown, readonly [name: string, days: number | null]>([
   ['mark_all_done', ['全部标记完成', null]],
 ]);
 
-type NewTask = Pick<TaskRecord, 'text' | 'dueDate' | 'time' | 'priority' | 'repeat'> & { period: keyof typeof PERIODS };
+type NewTask = Pick<TaskRecord, 'text' | 'dueDate' | 'time' | 'priority' | 'repeat'> & { period: Period };
 
 function keyIn<Key extends string>(names: Record<Key, string>, value: unknown): Key | null {
   return (Object.keys(names) as Key[]).find((key) => key === value) ?? null;
 }
 
 /** The list to which an action adds, unless an item names its own. */
-const periodOf = ({ period }: JsonRecord): NewTask['period'] => keyIn(PERIODS, period) ?? 'daily';
-
-function repeatOf(value: unknown): RepeatRule | null {
-  const rule = typeof value === 'string' ? { type: value } : recordOf(value);
-  if (!rule.type || rule.type === 'none') return null;
-  const type = keyIn(PERIODS, rule.type);
-  if (!type) throw new Refusal('只能按天、按周或按月重复');
-  const interval = amountOf(rule.interval || 1, { decimals: 0, min: 1 });
-  if (!interval) throw new Refusal('没说清楚多久重复一次');
-  return { type, interval };
-}
+const periodOf = ({ period }: JsonRecord): Period => periodIn(period) ?? 'daily';
 
 function newTask(fields: JsonRecord, now: Date): NewTask {
   const text = textUnder(fields, 'text', FIELDS).trim();
