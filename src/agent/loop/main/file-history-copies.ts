@@ -120,6 +120,41 @@ export const copyAll = (paths: readonly string[], folder: string, signal?: Abort
     }
   });
 
+/** Of files that haven't changed since they were copied last: programs work in the same folders again and again. */
+const copies = new Map<string, { stamp: string; place: string; hash: string }>();
+const MAX_COPIES = 20_000;
+/** Some disks tell times no finer. */
+const SETTLED_MS = 2000;
+
+/** The same for files of which `entries` knows how they are now. */
+export async function copyChanged(
+  paths: readonly string[],
+  entries: ReadonlyMap<string, Entry>,
+  contents: string,
+  signal?: AbortSignal,
+): Promise<Map<string, string>> {
+  const stampOf = (path: string): string => (entries.get(path) as { stamp: string }).stamp;
+  const known = paths.flatMap((path): [string, string][] => {
+    const copy = copies.get(path);
+    const isThere =
+      copy && copy.stamp === stampOf(path) && copy.place === contents && existsSync(join(contents, copy.hash));
+    return isThere ? [[path, copy.hash]] : [];
+  });
+  const found = new Map(known);
+  const copied = await copyAll(
+    paths.filter((path) => !found.has(path)),
+    contents,
+    signal,
+  );
+  if (copies.size > MAX_COPIES) copies.clear();
+  for (const [path, hash] of copied) {
+    found.set(path, hash);
+    const changedAt = Number(stampOf(path).split(' ').at(-1));
+    if (Date.now() - changedAt > SETTLED_MS) copies.set(path, { stamp: stampOf(path), place: contents, hash });
+  }
+  return found;
+}
+
 /** Several threads share long work; what they have found comes a little at a time. */
 async function inSlices<T>(
   paths: readonly string[],

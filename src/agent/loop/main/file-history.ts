@@ -6,7 +6,7 @@ import { isThere } from '../../../base/files/main/is-there';
 import { eachWithBreaks } from '../../../base/process/main/breaks';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { TargetPath } from '../../tools/main/target-paths';
-import { copyAll, type Entry, entriesAt, statsOf } from './file-history-copies';
+import { copyChanged, type Entry, entriesAt, statsOf } from './file-history-copies';
 import { type AgentFileHistory, HistoryFile, readWorkspace, type TaskSnapshot } from './file-history-file';
 import { type Farewell, type KeptFile, type KeptFiles, type MovedFile, Restoring } from './file-history-restoring';
 import type { OtherChanges } from './program-changes';
@@ -254,7 +254,7 @@ async function statesOf(
   const deleted = targets.filter(isDeleted).reduce((sum, target) => sum + bytesOf(target), 0);
   const wanted = targets.filter((target) => !(isDeleted(target) && deleted > MAX_DELETED_BYTES));
   const copied = wanted.filter(({ path, movedTo }) => !movedTo && entries.get(path)!.kind === 'file');
-  const hashes = await copyAll(pathsOf(copied), contents, signal);
+  const hashes = await copyChanged(pathsOf(copied), entries, contents, signal);
   const found = new Map<string, KeptFile>();
   await eachWithBreaks(wanted, (target) => {
     const kept = keptAs(target, entries.get(target.path)!, hashes.get(target.path));

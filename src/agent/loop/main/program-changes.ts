@@ -18,6 +18,7 @@ const MB = 1024 * 1024;
 const MAX_COPIED_BYTES = 200 * MB;
 /** Of what lies in folders that are named, but for programs that take such a folder away as a whole. */
 const MAX_WORKED_IN_BYTES = 20 * MB;
+const MAX_TOP_BYTES = 5 * MB;
 const FOLDER_MS = 1000;
 const SNAPSHOT_MS = 3000;
 /** What stands around names in commands, requests and addresses. */
@@ -67,13 +68,14 @@ export async function namedFiles(args: unknown, workDir: string, guard: PathGuar
     for (const entry of below) (isTaken ? taken : workedIn).set(entry.path, { path: entry.path, operation: 'delete' });
   }
   // Programs change settings and lists of packages that nobody names.
+  const top = new Map<string, TargetPath>();
   for (const entry of entriesOf(workDir).slice(0, MAX_TOP_FILES))
-    if (entry.isFile())
-      workedIn.set(join(workDir, entry.name), { path: join(workDir, entry.name), operation: 'write' });
+    if (entry.isFile()) top.set(join(workDir, entry.name), { path: join(workDir, entry.name), operation: 'write' });
   const found = [
     ...(await affordable(named, MAX_COPIED_BYTES)),
     ...(await affordable(taken, MAX_COPIED_BYTES)),
     ...(await affordable(workedIn, MAX_WORKED_IN_BYTES)),
+    ...(await affordable(top, MAX_TOP_BYTES)),
   ];
   return [...new Map(found.map((target) => [target.path, target])).values()];
 }
