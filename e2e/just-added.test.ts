@@ -48,6 +48,23 @@ test('what was just added shows, whatever filter, month or tab would hide it', a
   await page.click('#task-add-btn');
   await page.locator('#task-list', { hasText: '买菜' }).waitFor();
 
+  await page.evaluate(() => window.Router?.navigateTo('memo', 'media'));
+  await page.click('#media-type-chips >> text=书');
+  await page.click('#media-add-btn');
+  await page.click('#media-type-seg >> text=影');
+  await page.fill('#media-title', '千与千寻');
+  await page.click('#media-save-btn');
+  await page.locator('#media-grid', { hasText: '千与千寻' }).waitFor();
+
+  await page.evaluate(() => window.Router?.navigateTo('memo', 'diary'));
+  await page.fill('#diary-search', '旅行');
+  await page.getByText('没有找到匹配的日记').waitFor();
+  await page.click('#diary-new-btn');
+  await page.keyboard.type('今天很平静');
+  await page.keyboard.press('Control+Enter');
+  await page.locator('.diary-card', { hasText: '今天很平静' }).waitFor();
+
+  await page.evaluate(() => window.Router?.navigateTo('memo', 'task'));
   await page.click('#task-filters >> text=已完成');
   await page.keyboard.press('Control+k');
   await page.keyboard.type('交房租');

@@ -78,13 +78,18 @@ function choose(choices: Partial<Choices>): void {
 /** "" for a new one. */
 export const openMediaModal = (id: string): Promise<boolean> => form.open(id);
 
+/** Hears of each new item. */
+let onAdded: (item: MediaFields) => void = () => {};
+
 async function save(): Promise<void> {
   if (focusEmpty(title())) {
     showToast('请先填写名称', 'warning');
     return;
   }
-  const store = ({ id, record, values, changes }: Edit<MediaItem, MediaFields>): void =>
+  const store = ({ id, record, values, changes }: Edit<MediaItem, MediaFields>): void => {
     saveItem(id || null, record ? { ...record, ...changes } : values);
+    if (!id) onAdded(values);
+  };
   await form.save(store, form.id ? '已保存' : '已加入收藏');
 }
 
@@ -108,7 +113,8 @@ function swatch([key, { name, color }]: [string, { name: string; color: string }
   return el('button', { ...attributes, style: `--cover: ${color}` });
 }
 
-export function initMediaEditor(): void {
+export function initMediaEditor(whenAdded: typeof onAdded): void {
+  onAdded = whenAdded;
   byId('media-star-input')!.append(...[1, 2, 3, 4, 5].map(starButton));
   byId('media-swatches')!.append(...[...MEDIA_COVER_COLORS].map(swatch));
   const onPick = (box: string, pick: (data: DOMStringMap) => Partial<Choices>): void =>

@@ -1,6 +1,7 @@
 import { byId, onClick, setPressed } from '../../../base/dom/page/elements';
 import { onRowEnter } from '../../../base/dom/page/keys';
 import { Store } from '../../../shell/store/page/store';
+import type { MediaItem } from '../../../shell/store/shared/records';
 import { registerPage } from '../../../shell/ui/page/pages';
 import type { MediaFilter } from '../shared/collection';
 import { askToDelete, initMediaEditor, openMediaModal } from './media-editor';
@@ -34,6 +35,13 @@ function filterBy(choice: Partial<MediaFilter>): void {
   drawCollection(filter);
 }
 
+/** Filters that would hide what was just added give way. */
+function unhide(item: Pick<MediaItem, keyof MediaFilter>): void {
+  for (const name of ['status', 'type'] as const)
+    if (filter[name] !== 'all' && filter[name] !== item[name])
+      document.querySelector<HTMLElement>(`#media-${name}-chips [data-${name}="all"]`)?.click();
+}
+
 function act(target: EventTarget | null): void {
   const element = target instanceof Element ? target.closest<HTMLElement>('[data-id]') : null;
   if (element?.dataset.act === 'delete') void askToDelete(element.dataset.id!);
@@ -42,7 +50,7 @@ function act(target: EventTarget | null): void {
 
 function start(): void {
   started = true;
-  initMediaEditor();
+  initMediaEditor(unhide);
   onChoice('media-status-chips', ({ status }) => filterBy({ status: status as MediaFilter['status'] }));
   onChoice('media-type-chips', ({ type }) => filterBy({ type: type as MediaFilter['type'] }));
   onChoice('media-view-toggle', ({ view }) => {

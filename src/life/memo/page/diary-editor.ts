@@ -34,6 +34,7 @@ let ownText: string | undefined;
 /** Flushed before the text makes room for another. */
 const autosave = new Autosave(() => void storeDraft(), { pause: 2000 });
 let onDateShown: (date: Day) => void = () => {};
+let onAdded: (diary: Pick<DiaryRecord, 'date' | 'content'>) => void = () => {};
 
 /** Holds the text that is being written, also in focus mode. */
 const area = (): HTMLElement => byId('diary-text')!;
@@ -201,6 +202,7 @@ function saveText(text: string): { isTaken: boolean; notice: string } | null {
   const isApart = written !== undefined && written !== original && written !== content;
   const date = hasMoved || !isDay(day) ? chosenDate : day;
   const isTaken = saveDiary(date, content, isApart ? null : place.diaryId);
+  if (isTaken && !place.diaryId) onAdded({ date, content });
   if (isApart) return { isTaken, notice: '这篇日记在别处也改过，两份都留下了' };
   if (!place.diaryId) return { isTaken, notice: '日记保存成功' };
   return { isTaken, notice: written === undefined ? CAME_BACK : '日记已更新' };
@@ -253,8 +255,9 @@ function focusOn(): void {
   openFocusMode({ title, text: editorText(), onInput: onText, onClose, onSave: () => void save() });
 }
 
-export function initDiaryEditor(whenDateShown: (date: Day) => void): void {
+export function initDiaryEditor(whenDateShown: typeof onDateShown, whenAdded = onAdded): void {
   onDateShown = whenDateShown;
+  onAdded = whenAdded;
   chosenDate = localDateStr();
   place = { date: chosenDate, diaryId: null };
   initToolbar(area());

@@ -24,14 +24,24 @@ let found: DiaryRecord[] = [];
 let moods: Map<Day, string>;
 let pages: PagedList | undefined;
 
+type Written = Pick<DiaryRecord, 'date' | 'content'>;
+
+const holds = ({ content, date }: Written, wanted: string): boolean =>
+  content.toLowerCase().includes(wanted) || date.includes(wanted);
+
+/** A search that would hide what was just written is over. */
+export function unhideDiary(diary: Written): void {
+  if (holds(diary, keyword.trim().toLowerCase())) return;
+  byId<HTMLInputElement>('diary-search')!.value = '';
+  renderDiaryList('');
+}
+
 /** Without a search text the list keeps the one that it has. */
 export function renderDiaryList(search: string = keyword): void {
   const keep = search === keyword;
   keyword = search;
   const wanted = search.trim().toLowerCase();
-  found = getUserDiaries().filter(
-    ({ content, date }) => !wanted || content.toLowerCase().includes(wanted) || date.includes(wanted),
-  );
+  found = getUserDiaries().filter((diary) => holds(diary, wanted));
   moods = moodEmojis(Store.load('moodRecords') ?? []);
   pages ??= new PagedList({ end: byId('diary-list-end')!, pageSize: PAGE_SIZE, limit: LIMIT, draw });
   if (found.length > 0) pages.show(found.length, keep);

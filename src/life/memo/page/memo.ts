@@ -5,7 +5,7 @@ import { registerPage } from '../../../shell/ui/page/pages';
 import { Router, redirect } from '../../../shell/ui/page/router';
 import { handleAiDiaryDraft, refreshAiDraftBtn } from './ai-draft';
 import { initDiaryEditor, openDiaryEditModal } from './diary-editor';
-import { initDiaryListEvents, renderDiaryList } from './diary-list';
+import { initDiaryListEvents, renderDiaryList, unhideDiary } from './diary-list';
 import { followDueTasks } from './due-tasks';
 import { initPetDiaryListEvents, renderPetDiaryList } from './pet-diary-list';
 import { leaveEditedTask } from './task-form';
@@ -13,7 +13,7 @@ import { initTaskModule, renderTaskList } from './task-pane';
 
 /** The diary side. */
 function initMemoModule(): void {
-  initDiaryEditor((date) => void refreshAiDraftBtn(date));
+  initDiaryEditor((date) => void refreshAiDraftBtn(date), unhideDiary);
   onClick('diary-ai-draft-btn', () => void handleAiDiaryDraft());
   initDiaryListEvents();
   initPetDiaryListEvents();
