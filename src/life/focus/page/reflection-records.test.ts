@@ -35,6 +35,18 @@ test('a reflection of another edition without lists takes points like any other'
   expect(Store.load('trash')?.[0]?.label).toBe('每日一省 2026-01-03');
 });
 
+test('a deleted point can come back', async () => {
+  const point = { type: 'good', text: '早睡' } as const;
+  reflections.saveReflection({ ...entry('2026-01-02'), reflectionList: [point] });
+  reflections.removePoint({ date: '2026-01-02' }, 0);
+  expect(reflections.getReflectionByDate('2026-01-02')?.reflectionList).toEqual([]);
+  const [deleted] = Store.load('trash', []);
+  await Store.save(reflections.restoredPoint(deleted!.item as never)!);
+  expect(reflections.getReflectionByDate('2026-01-02')?.reflectionList).toEqual([point]);
+  void Store.save('dailyReflections', []);
+  expect(reflections.restoredPoint(deleted!.item as never)).toBe(null);
+});
+
 test('of what phone and desktop have written about one day, only the one that is edited changes', () => {
   const [ours, theirs] = [entry('2026-01-04', '电脑上写的'), { ...entry('2026-01-04', '手机上写的'), id: 'phone' }];
   void Store.save('dailyReflections', [ours, theirs]);

@@ -4,7 +4,7 @@ import { cutText } from '../../../base/data/shared/text';
 import { bring } from '../../../shell/modules/page/later';
 import { followUp, modules } from '../../../shell/modules/page/modules';
 import { discard } from '../../../shell/recycle/page/trash';
-import { keep } from '../../../shell/store/page/keep';
+import { type Changes, keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import { inKeyOrder } from '../../../shell/store/shared/order';
 import type { Day, ReflectionPoint, ReflectionRecord, ReflectionSummary } from '../../../shell/store/shared/records';
@@ -49,15 +49,20 @@ export const getReflection = (name: ReflectionName): ReflectionRecord | null => 
 
 export const getReflectionByDate = (date: Day): ReflectionRecord | null => getReflection({ date });
 
-/** Changes the reflection that the entry names, or adds it. */
-export function saveReflection<E extends Omit<Entry, 'id'> & ReflectionName>(entry: E): E {
+type NamedEntry = Omit<Entry, 'id'> & ReflectionName;
+
+/** The list with the reflection that the entry names changed, or added. */
+function withEntry(entry: NamedEntry): ReflectionRecord[] {
   const now = Date.now();
   const stored = Store.load('dailyReflections', []);
   const known = find(stored, entry);
-  const list = known
+  return known
     ? stored.map((reflection) => (reflection === known ? { ...reflection, ...entry, updatedAt: now } : reflection))
     : inKeyOrder('dailyReflections', [...stored, { createdAt: now, ...entry, updatedAt: now } as ReflectionRecord]);
-  void keep({ dailyReflections: list }, () => {
+}
+
+export function saveReflection<E extends NamedEntry>(entry: E): E {
+  void keep({ dailyReflections: withEntry(entry) }, () => {
     followUp(() => reportGrowth(entry));
     summarise();
   });
@@ -77,7 +82,19 @@ export function addPoint(name: ReflectionName, type: ReflectionPoint['type'], te
 
 export function removePoint(name: ReflectionName, place: number): void {
   const reflection = getReflection(name);
-  if (reflection) saveReflection({ ...reflection, reflectionList: reflection.reflectionList.toSpliced(place, 1) });
+  const point = reflection?.reflectionList[place];
+  if (!reflection || !point) return;
+  const { date, id, reflectionList } = reflection;
+  const entry = { ...reflection, reflectionList: reflectionList.toSpliced(place, 1) };
+  const removed = { type: 'reflectionPoint', item: { ...point, date, id }, label: `${date} ${point.text}` } as const;
+  void discard([removed], { dailyReflections: withEntry(entry) }, summarise);
+}
+
+/** What to save to have a deleted point back; null when its reflection has gone, too. */
+export function restoredPoint({ date, id, ...point }: ReflectionPoint & ReflectionName): Changes | null {
+  const reflection = getReflection({ date, id });
+  if (!reflection) return null;
+  return { dailyReflections: withEntry({ ...reflection, reflectionList: [...reflection.reflectionList, point] }) };
 }
 
 export function deleteReflection(date: Day): ReflectionRecord | null {

@@ -1,4 +1,5 @@
 import { publish } from '../../../shell/modules/page/modules';
+import { registerWayBack } from '../../../shell/recycle/page/trash';
 import { Store } from '../../../shell/store/page/store';
 import { registerPage } from '../../../shell/ui/page/pages';
 import { REFLECTION_CATEGORIES, REFLECTION_QUESTION_BANK } from '../shared/daily-questions';
@@ -42,6 +43,7 @@ export function registerFocus(): void {
   document.addEventListener('store-ready', bindFocusScape, { once: true });
 
   publish('ReflectionModule', ReflectionModule);
+  registerWayBack('reflectionPoint', reflections.restoredPoint);
   registerPage({ route: 'memo', enter: (tab) => tab === 'reflection' && renderReflectionList() });
   bindReflectionTab();
   bindReflectionDialog();

@@ -10,6 +10,7 @@ import type {
   KnowledgeCard,
   MediaItem,
   PlanItem,
+  ReflectionPoint,
   ReflectionRecord,
   StickyFolder,
   StickyNote,
@@ -76,6 +77,7 @@ export type TrashEntry = {
   | { type: 'knowledgeCard'; item: KnowledgeCard }
   | { type: 'planItem'; item: PlanItem & { day: number } } // its place in the week, 0 for Monday
   | { type: 'category'; item: CustomCategory }
+  | { type: 'reflectionPoint'; item: ReflectionPoint & { date: Day; id?: string } } // of which reflection
   | {
       type: 'challengeReset';
       item: {
