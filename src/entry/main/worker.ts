@@ -39,6 +39,7 @@ const JOBS: Record<string, Job> = {
   glob: later(() => import('../../agent/tools/files/main/glob-tool'), 'globFiles'),
   grep: later(() => import('../../agent/tools/files/main/grep'), 'grep'),
   'grep-files': later(() => import('../../agent/tools/files/main/grep'), 'grepFiles'),
+  'heic-to-jpeg': later(() => import('../../chat/models/main/heic-picture'), 'heicToJpeg'),
   'json-query': answering(() => import('../../agent/tools/code/main/json/query'), 'queryFile'),
   'judge-command': later(() => import('../../agent/security/main/commands/judge-command'), 'judgeCommand'),
   'list-folder': later(() => import('../../agent/tools/files/main/file-list-tool'), 'listFolder'),

@@ -133,7 +133,8 @@ class ReplyBuilder {
     tell(this.listeners.onFrame);
     const choice = recordOf(recordsOf(frame.choices)[0]);
     const delta = recordOf(frame.delta);
-    const reason = asText(choice.finish_reason) || asText(delta.stop_reason) || asText(frame.stop_reason);
+    const reasons = [choice.finish_reason, delta.stop_reason, frame.stop_reason, frame.done_reason];
+    const reason = reasons.map(asText).find(Boolean) ?? '';
     this.isCut ||= /^(?:length|(?:max_|model_)(?:(?:output|completion)_)?(?:tokens|length))$/i.test(reason);
     this.breach ??= breachOf(reason);
     this.isOver ||= frame.type === 'message_stop' || frame.done === true;

@@ -172,6 +172,7 @@ export interface InvokeChannels {
   // chat/models
   'model-ask': (id: string, question: ModelQuestion) => { status: number; headers: [string, string][] } | null; // null: stopped; rejects: no connection, or not the address and key of a stored model
   'model-read': (id: string) => string | null; // what has come since; null: nothing more; rejects: the connection broke
+  'heic-to-jpeg': (dataUrl: string) => string; // rejects for what is none
   'service-ask': (question: ServiceQuestion) => ServiceAnswer;
 
   // agent/tasks
@@ -424,6 +425,7 @@ export const ALLOWED_INVOKE_CHANNELS = names<InvokeChannels>({
   'persona-save': 'main',
   'model-ask': 'main',
   'model-read': 'main',
+  'heic-to-jpeg': 'main',
   'service-ask': 'main',
   'agent-run': 'main',
   'agent-is-workspace-there': 'main',

@@ -1,4 +1,5 @@
 import { errorMessage } from '../../../base/data/shared/objects';
+import { bridge } from '../../bridge/page/bridge';
 import { publish } from '../../modules/page/modules';
 import { type ImagePart, readableParts } from '../shared/image-parts';
 
@@ -78,9 +79,17 @@ export async function compressImageFile(file: File, limits = IMAGE_LIMITS): Prom
   return compress(await decode(file), limits);
 }
 
+/** By its first bytes: not every system knows the type of a photo from an iPhone. */
+const isHeic = (dataUrl: string): boolean =>
+  /^.{4}ftyp(?:hei[cmsx]|hev[cmsx]|mif1|msf1)/s.test(atob(dataUrl.slice(dataUrl.indexOf(',') + 1).slice(0, 16)));
+
 async function decode(source: Blob | string): Promise<HTMLImageElement> {
   if (typeof document === 'undefined') throw new Error('当前环境不支持 canvas 压缩');
-  const image = await loadImageFromDataURL(typeof source === 'string' ? source : await readFileAsDataURL(source));
+  const dataUrl = typeof source === 'string' ? source : await readFileAsDataURL(source);
+  const image = await loadImageFromDataURL(dataUrl).catch(async (error: unknown) => {
+    if (!isHeic(dataUrl) || !bridge) throw error;
+    return loadImageFromDataURL(await bridge.ipc.invoke('heic-to-jpeg', dataUrl));
+  });
   if (!image.naturalWidth || !image.naturalHeight) throw new Error('图片尺寸异常');
   return image;
 }
@@ -110,12 +119,16 @@ export function drawScaled(image: HTMLImageElement, maxSide: number, part = whol
   return canvas;
 }
 
+/** Windows has no type for photos of iPhones. */
+export const isPicture = ({ type, name }: Pick<File, 'type' | 'name'>): boolean =>
+  type.startsWith('image/') || (!type && /\.hei[cf]$/i.test(name));
+
 /** Takes what the user pasted or dropped, as far as there is room, and says what was left out. */
 export async function ingestImageFiles(
   files: Iterable<File>,
   { currentCount = 0, limits = IMAGE_LIMITS, toast = () => {} }: IngestOptions = {},
 ): Promise<IngestResult> {
-  const images = [...files].filter((file) => file.type.startsWith('image/'));
+  const images = [...files].filter(isPicture);
   const fitting = images.filter((file) => file.size <= limits.maxRawBytes);
   const oversized = images.length - fitting.length;
   const refused = (reason: IngestResult['reason']): IngestResult => ({ accepted: [], rejected: 0, oversized, reason });
@@ -129,7 +142,8 @@ export async function ingestImageFiles(
     return refused('queue_full');
   }
 
-  const { accepted, rejected, isCut } = await picturesForModel(fitting.slice(0, room), room, limits);
+  const taken = fitting.slice(0, room);
+  const { accepted, rejected, isCut } = await picturesForModel(taken, room, limits);
   if (fitting.length > room) toast(`最多 ${limits.maxCount} 张图片，超出部分已忽略`);
   if (rejected > 0) toast(`${rejected} 张图片处理失败（过大或已损坏），已跳过`);
   if (isCut) toast('长图太长了，只带上了前面一部分，后面的请另外截图再发');

@@ -1,6 +1,7 @@
+import { isPicture } from './images';
+
 /** The pictures among what was dropped or pasted. */
-export const picturesIn = (transfer: DataTransfer | null): File[] =>
-  [...(transfer?.files ?? [])].filter(({ type }) => type.startsWith('image/'));
+export const picturesIn = (transfer: DataTransfer | null): File[] => [...(transfer?.files ?? [])].filter(isPicture);
 
 /** What is copied from a spreadsheet or a letter comes with its picture, and is still a text. */
 export function pastedPictures(transfer: DataTransfer | null): File[] {
