@@ -90,6 +90,7 @@ test('a double click asks and answers nothing, whatever comes to lie under it', 
 });
 
 test('quick presses of Enter ask, and answer nothing; once the question has stood, Enter agrees', async () => {
+  await page.waitForSelector('#confirm-modal', { state: 'hidden' });
   await page.evaluate(() => {
     const button = document.createElement('button');
     button.id = 'clears';

@@ -14,6 +14,7 @@ const ms = now.getTime();
 const GOOD: { [K in StoreKey]?: object } = {
   diaries: { id: 'diary_1', date: '2026-03-04', content: '河边的银杏黄了', timestamp: ms },
   diaryDrafts: { date: '2026-03-04', diaryId: null, text: '写到一半', savedAt: ms },
+  otherServices: { form: 'main', service: 'a.example', apiKey: 'sk-旧' },
   formDrafts: { form: 'txn-edit-modal', id: 'txn_2', typed: { note: '半杯奶茶' }, seen: { note: '' }, savedAt: ms },
   tasks: { id: 'task_1', text: '给花浇水', period: 'daily', completed: false, createdAt: ms },
   stickynotes: {

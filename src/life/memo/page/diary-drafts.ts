@@ -10,7 +10,14 @@ const allDrafts = (): DiaryDraft[] => {
   return drafts;
 };
 
-export const findDraft = (place: DraftPlace): DiaryDraft | undefined => draftAt(allDrafts(), place);
+/** What was changed in a diary that has been deleted since is offered for a new one of its day. */
+export function findDraft(place: DraftPlace): DiaryDraft | undefined {
+  const written = new Set(Store.load('diaries', []).map(({ id }) => id));
+  drafts = allDrafts().map((draft) =>
+    draft.diaryId && !written.has(draft.diaryId) ? { ...draft, diaryId: null } : draft,
+  );
+  return draftAt(drafts, place);
+}
 
 export const findUnfinished = (today: Day): DiaryDraft | undefined => unfinishedDraft(allDrafts(), today);
 

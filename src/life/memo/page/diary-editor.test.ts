@@ -110,3 +110,15 @@ test('a text that a model has written is stored by the user alone; otherwise the
   await save();
   expect(stored()).toMatchObject([{ id: WRITTEN.id, content: '模型又写的' }]);
 });
+
+test('what was changed in a diary that is deleted elsewhere is there for a new one of its day', async () => {
+  type('改到一半');
+  window.dispatchEvent(new Event('blur'));
+  byId('diary-cancel-btn').click();
+  await Store.save('diaries', []);
+  openDiaryEditModal(null);
+  const day = byId('diary-date') as HTMLInputElement;
+  day.value = WRITTEN.date;
+  day.dispatchEvent(new Event('change'));
+  expect(editorText()).toBe('改到一半');
+});

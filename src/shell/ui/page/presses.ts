@@ -1,7 +1,7 @@
 import { isComposing, isTyping } from '../../../base/dom/page/keys';
 
 /** So long a question stands on the screen before a press can be meant for it. */
-const READ_MS = 400;
+const READ_MS = 500;
 
 let pressedAt = Number.NEGATIVE_INFINITY;
 let hasTyped = false;
@@ -21,7 +21,7 @@ export function watchPresses(): void {
 /** Whoever is writing a text has pressed nothing that could have led to a question. */
 export const isWriting = (): boolean => hasTyped && isTyping();
 
-const timers = new WeakMap<HTMLElement, ReturnType<typeof setTimeout>>();
+let release: ReturnType<typeof setTimeout> | undefined;
 
 /**
  * Keeps the user from pressing anything in `panel` that can't have been read yet: by the second of two quick presses, or
@@ -30,13 +30,9 @@ const timers = new WeakMap<HTMLElement, ReturnType<typeof setTimeout>>();
 export function holdPresses(panel: HTMLElement | null, isQuestion = true): void {
   if (!panel) return;
   const wait = READ_MS - (isQuestion ? 0 : performance.now() - pressedAt);
-  clearTimeout(timers.get(panel));
+  clearTimeout(release);
   panel.inert = wait > 0;
-  if (panel.inert)
-    timers.set(
-      panel,
-      setTimeout(() => panel.toggleAttribute('inert', false), wait),
-    );
+  if (panel.inert) release = setTimeout(() => panel.toggleAttribute('inert', false), wait);
 }
 
 /** Marks a dialog that came by itself: keys are for it only once the user has gone into it. */

@@ -5,7 +5,7 @@ import { panelOf } from './dialog';
 import { hasAsked } from './dialogs';
 import { closeTopLayer, dismissAll, isAnythingOpen, openDialogs } from './outside';
 import { askPage, factOf, pageExists, parseHash, type Route, tellPage } from './pages';
-import { holdPresses, isPassedBy } from './presses';
+import { isPassedBy } from './presses';
 import { Router } from './router';
 
 /** Ctrl+1 to Ctrl+9, in the order of the tool drawer. */
@@ -115,9 +115,7 @@ function agree(event: KeyboardEvent): void {
   // A key held down would answer the next question, too.
   if (!question?.classList.contains('show') || onButton || event.repeat || isPassedBy(question)) return;
   event.preventDefault();
-  const panel = panelOf(question);
-  if (panel?.inert) holdPresses(panel);
-  else byId('confirm-ok')?.click();
+  if (!panelOf(question)?.inert) byId('confirm-ok')?.click();
 }
 
 export function listenForShortcuts(): void {
