@@ -20,6 +20,7 @@ test('a reloaded page takes up its task, and says what was typed', async () => {
   await expect.poll(messages).toContainEqual(expect.stringContaining('整理好了'));
   await expect.poll(() => button.textContent()).toBe('发送');
   expect(await page.locator('#agent-stranded-prompt').count()).toBe(0);
+  expect(await page.getByText('点击下方按钮').count()).toBe(0);
   // That it was still running belongs to this start alone.
   expect(JSON.stringify(app.stored(CONVERSATION))).not.toContain('仍在运行');
 });

@@ -292,6 +292,7 @@ test('a confirmation that nobody gave pauses its own task; what was said to it s
   await expect.poll(messages).toContainEqual(expect.stringContaining('任务已暂停'));
   agent.end({ result: '另一件好了' });
   await expect.poll(messages).toContainEqual(expect.stringContaining('另一件好了'));
+  await page.locator('.agent-offer').getByText('恢复任务').waitFor();
   agent.archives = [{ ...ARCHIVE, taskId: ids()[0]! }];
   await box.click();
   await box.press('Enter');

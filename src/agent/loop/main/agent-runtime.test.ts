@@ -176,6 +176,8 @@ test('a stopped run has told everything when stop returns, and keeps its files u
   runtime.stop();
   const told = events.map(({ type }) => type);
   expect(told.slice(-2)).toEqual(['tool_cancelled', 'stats']);
+  // What was given up neither succeeded nor failed.
+  expect(events.at(-1)).toMatchObject({ perfStats: { totalCalls: 0, totalErrors: 0 } });
   expect(await run).toMatchObject({ success: false, error: '任务已取消' });
   const held = () => fileWriteLock.snapshot().map(({ path }) => path);
   expect(held()).toEqual([join(app.workDir, 'a.txt')]);

@@ -45,7 +45,7 @@ test.each(Object.entries(REFUSALS))('a task gets to its end with a service that 
   await stopped;
 
   server.answer(accepts(call('file_read'), { text: ['好了'] }));
-  server.remember(accepts({ text: ['看过正文'] }));
+  server.remember(accepts({ text: ['- 看过正文'] }));
   const lines = readFileSync(join(sessionsDir, 'msg_1.archive.jsonl'), 'utf8').trim().split('\n');
   const { messages, turn } = JSON.parse(lines.at(-1)!);
   const resume = { taskId: 'msg_1', messages, turns: turn, prompt: '看看', sessionId: 's' };

@@ -83,6 +83,8 @@ export class ToolCalls {
   /** Tells that the calls under way are given up; settles when the last of them has really ended. */
   async cancel(): Promise<void> {
     const calls = [...this.underWay];
+    // They neither succeed nor fail.
+    this.counts.totalCalls -= calls.length;
     for (const [toolCallId, { toolName }] of calls) this.options.send({ type: 'tool_cancelled', toolName, toolCallId });
     await Promise.allSettled(calls.map(([, { ended }]) => ended));
   }

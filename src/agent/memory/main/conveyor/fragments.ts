@@ -13,7 +13,11 @@ import { DAILY_RETENTION_DAYS } from './fold';
 interface Fragment {
   transcript: string;
   dateStr: string;
+  /** How often a model's answer was of no use. */
+  tries?: number;
 }
+
+const MAX_TRIES = 3;
 
 const folderOf = (memoryDir: string): string => join(memoryDir, 'untold');
 
@@ -53,13 +57,15 @@ export async function summarizeKept(
     if (underWay.has(path)) continue;
     underWay.add(path);
     try {
-      const { transcript = '', dateStr = '' } = recordOf(parseJson(safeRead(path))) as Partial<Fragment>;
+      const { transcript = '', dateStr = '', tries = 0 } = recordOf(parseJson(safeRead(path))) as Partial<Fragment>;
       const isUsable = parseDay(dateStr) !== null && dateStr >= oldest;
       const result = isUsable ? await summarizeToDaily({ ...call, transcript, dateStr }) : { ok: false, skipped: true };
-      if (result.ok || result.skipped) removeFileSync(path);
+      const isUnanswered = !result.ok && result.status !== undefined;
+      if (result.ok || result.skipped || (!isUnanswered && tries + 1 >= MAX_TRIES)) removeFileSync(path);
+      else if (!isUnanswered) keepFragment(path, { transcript, dateStr, tries: tries + 1 });
       onResult(result);
       // Nobody is there who would answer for the others.
-      if (result.status === null) return;
+      if (result.status === null || Number(result.status) >= 500) return;
     } finally {
       underWay.delete(path);
     }

@@ -80,6 +80,16 @@ function showCard({ title, prompt, ago, restore, ignore }: Offer): void {
   byId('agent-notices')?.append(card);
 }
 
+/** Offers a task that was paused while its user was away; at the end of the others, if any run. */
+export function offerPaused(): void {
+  if (!tasks.isLocked) return void showOffer();
+  const leave = tasks.onChange.add(() => {
+    if (tasks.isLocked) return;
+    leave();
+    void showOffer();
+  });
+}
+
 /** One card at most: what was cut off goes before what was stopped. */
 async function showOffer(): Promise<void> {
   await lastTask.load();

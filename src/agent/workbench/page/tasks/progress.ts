@@ -6,6 +6,7 @@ import { countEvent } from '../../shared/task-stats';
 import { conversation } from '../conversations/conversation';
 import { showLine } from '../transcript/message-list';
 import { storeAnswer, storeReply } from './entries';
+import { offerPaused } from './offers';
 import { endTask } from './run-task';
 import { tasks } from './running-tasks';
 import { stopTask } from './stop-task';
@@ -66,7 +67,7 @@ function answer(event: AgentProgressEvent, task: Task): void {
       'system',
       '⏱️ 确认超时（10 分钟未响应），任务已暂停。已完成的步骤已保存，下次回来可点「恢复任务」继续。',
     );
-    void stopTask(task);
+    void stopTask(task).then(offerPaused);
   } else if (event.type === 'error') task.error = event.message;
   else if (event.type === 'token_usage' && !event.utility) task.usage = event;
   else if (event.type === 'stats' && task.facts.isTakenUp) void endTakenUp(task);

@@ -20,8 +20,7 @@ export async function takeUpTasks(): Promise<void> {
   for (const id of answer?.tasks ?? []) takeUp(id);
   if (tasks.isRunning) {
     // In the conversation it would be said again at every later start.
-    showLine(FOUND);
-    showBar();
+    showBar(showLine(FOUND));
   }
   hearAll();
 }
@@ -57,8 +56,8 @@ function takeUp(id: string): void {
   tasks.add(task);
 }
 
-/** The way out for a task that never ends. */
-function showBar(): void {
+/** The way out for a task that never ends; `line` speaks of it. */
+function showBar(line: HTMLElement): void {
   const text = el('div', {}, '⚠️ 上一个任务还在后台运行，完成后回复会出现在这里');
   const button = textButton('强制取消并解锁', async () => {
     Object.assign(button, { disabled: true, textContent: '取消中…' });
@@ -70,6 +69,7 @@ function showBar(): void {
   const leave = tasks.onDone.add(() => {
     if (tasks.working.some(({ facts }) => facts.isTakenUp)) return;
     bar.remove();
+    line.remove();
     leave();
   });
   byId('agent-notices')?.append(bar);

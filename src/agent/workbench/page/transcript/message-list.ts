@@ -119,8 +119,10 @@ export function greet(): void {
 }
 
 /** A line that isn't stored. */
-export function showLine(text: string): void {
-  transcript.append([el('p', { class: 'agent-line' }, text)]);
+export function showLine(text: string): HTMLElement {
+  const line = el('p', { class: 'agent-line' }, text);
+  transcript.append([line]);
+  return line;
 }
 
 function foldOld(): void {

@@ -3,7 +3,7 @@ import type { JsonRecord } from '../../../../../base/data/shared/objects';
 import { trimmed } from '../../../../../base/data/shared/text';
 import type { ToolContext } from '../../../main/context';
 import { failure, type ToolResult, toolClass } from '../../../main/tool';
-import { plainText } from './plan';
+import { type ExecutionPlan, plainText } from './plan';
 import { PlanFiles } from './plan-files';
 import { PlanMode, type PlannerAnswer } from './plan-mode';
 import { runPlanViaWorkflow } from './plan-workflow';
@@ -23,7 +23,12 @@ type Action = (args: JsonRecord, context: ToolContext) => ToolResult | Promise<T
 
 const ACTIONS: Record<string, Action> = { start, refine, execute, run, list, save, load };
 
-const startStep = ({ current_step }: JsonRecord): number => Math.max(1, Math.floor(Number(current_step) || 1));
+/** The step to start from; throws for one behind the end. */
+function startStep({ current_step }: JsonRecord, { steps }: ExecutionPlan): number {
+  const step = Math.max(1, Math.floor(Number(current_step) || 1));
+  if (step > steps.length) throw new Error(`计划只有 ${steps.length} 步，没有第 ${step} 步：什么都没有执行`);
+  return step;
+}
 
 /** Writes, keeps and runs the task's plan. */
 export const PlanTool = toolClass({
@@ -51,8 +56,9 @@ async function start({ task }: JsonRecord, context: ToolContext): Promise<ToolRe
 function describeFolder(workDir: string): string {
   const workspace = `工作区: ${workDir}`;
   try {
-    const names = readdirSync(workDir).slice(0, MAX_ENTRIES);
-    return `${workspace}\n目录内容: ${names.filter((name) => !name.startsWith('.') && name !== 'node_modules').join(', ')}`;
+    const names = readdirSync(workDir).filter((name) => !name.startsWith('.') && name !== 'node_modules');
+    const more = names.length > MAX_ENTRIES ? ` 等 ${names.length} 项` : '';
+    return `${workspace}\n目录内容: ${names.slice(0, MAX_ENTRIES).join(', ')}${more}`;
   } catch {
     return workspace;
   }
@@ -75,7 +81,7 @@ function execute(args: JsonRecord, context: ToolContext): ToolResult {
   if (!plan) return failure('没有当前计划。请先用 plan_start 生成计划。');
   const total = plan.steps.length;
   if (total === 0) return failure('计划中没有步骤');
-  const first = startStep(args);
+  const first = startStep(args, plan);
   for (const [i, { title, description }] of plan.steps.entries())
     if (i + 1 >= first)
       context.onProgress({
@@ -103,7 +109,9 @@ async function run(args: JsonRecord, context: ToolContext): Promise<ToolResult> 
   if (!plan) return failure('没有当前计划。请先用 plan 的 start 生成计划。');
   if (plan.steps.length === 0) return failure('计划中没有步骤');
   const { subAgentPool, onProgress } = context;
-  return { ...(await runPlanViaWorkflow({ plan, subAgentPool, context, onProgress, startFrom: startStep(args) })) };
+  return {
+    ...(await runPlanViaWorkflow({ plan, subAgentPool, context, onProgress, startFrom: startStep(args, plan) })),
+  };
 }
 
 function list(_args: JsonRecord, { workDir }: ToolContext): ToolResult {

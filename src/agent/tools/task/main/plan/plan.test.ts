@@ -161,6 +161,16 @@ test('for the agent’s own hands the steps come with their state', async () => 
   expect(events).toEqual([{ type: 'plan_execute_step', step: 3, total: 3, title: '测', description: '' }]);
 });
 
+test('a step behind the end is none', async () => {
+  const { events, prompts, call } = taskWith();
+  for (const action of ['run', 'execute'])
+    expect(await call({ action, current_step: 4 })).toMatchObject({
+      success: false,
+      error: expect.stringContaining('只有 3 步'),
+    });
+  expect([events, prompts]).toEqual([[], []]);
+});
+
 test('plans are kept in the workspace and nowhere else', async () => {
   const { context, call } = taskWith();
   expect(await call({ action: 'list' })).toMatchObject({ plans: [], message: '暂无已保存的计划' });

@@ -10,16 +10,20 @@ export const PRELUDE = `
   let lastId = 0;
   const tell = (type, text) => void send(JSON.stringify({ type, text }));
 
-  const agent = (prompt, options) =>
+  const agent = (asked, given) =>
     new Promise((resolve, reject) => {
+      const { prompt, ...more } = typeof asked === 'object' && asked !== null ? asked : { prompt: asked };
+      const text = typeof prompt === 'string' || typeof prompt === 'number' ? String(prompt).trim() : '';
+      if (!text) throw new Error('agent 需要一段写给子代理的文字，如 agent("任务") 或 agent({ prompt: "任务" })');
       const id = ++lastId;
       calls.set(id, { resolve, reject });
-      if (!send(JSON.stringify({ type: 'agent', id, text: String(prompt), options }))) throw new Error('workflow 脚本发出的内容太多');
+      const options = { ...more, ...given };
+      if (!send(JSON.stringify({ type: 'agent', id, text, options }))) throw new Error('workflow 脚本发出的内容太多');
     });
-  const parallel = async (functions) => {
-    if (!Array.isArray(functions))
+  const parallel = async (works) => {
+    if (!Array.isArray(works))
       throw new Error('parallel 需要函数数组，如 [() => agent("任务1"), () => agent("任务2")]');
-    return Promise.all(functions.map(async (start) => start()));
+    return Promise.all(works.map(async (work) => (typeof work === 'function' ? work() : work)));
   };
   const pipeline = async (items, ...stages) => {
     if (!Array.isArray(items)) throw new Error('pipeline 需要 items 数组');

@@ -18,6 +18,11 @@ async function run(script: string, options: Partial<WorkflowOptions> = {}) {
 
 test.each<[string, unknown]>([
   ['return parallel(["A", "B", "C"].map((name) => () => agent(name)))', ['a', 'b', 'c']],
+  ['return parallel([agent("A"), agent({ prompt: "B", label: "b" }), "C"])', ['a', 'b', 'C']],
+  [
+    'const bad = [{ task: "A" }, "", null, ["A"], undefined]; let no = 0; for (const one of bad) await agent(one).catch(() => no++); return no',
+    5,
+  ],
   ['return pipeline(["X", "Y"], (v, item, i) => agent(v + i), (v, item) => v + item)', ['x0X', 'y1Y']],
   ['let all = ""; for (const file of args.files) all += await agent(file); return all', 'onetwo'],
   [
