@@ -107,7 +107,7 @@ export const entriesAt = (paths: readonly string[], signal?: AbortSignal): Promi
   inSlices(paths, (slice) => runJob('look-at', slice, { signal }) as Promise<Entry[]>);
 
 /** Copies files into a folder, each under its SHA-256, and gives that for each. Nothing half done stays. */
-export const copyAll = (paths: readonly string[], folder: string, signal?: AbortSignal): Promise<Map<string, string>> =>
+const copyAll = (paths: readonly string[], folder: string, signal?: AbortSignal): Promise<Map<string, string>> =>
   inSlices(paths, async (slice) => {
     const aside = join(folder, randomUUID());
     try {
@@ -126,7 +126,7 @@ const MAX_COPIES = 20_000;
 /** Some disks tell times no finer. */
 const SETTLED_MS = 2000;
 
-/** The same for files of which `entries` knows how they are now. */
+/** Copies what has changed since its last copy, as `entries` knows, and gives the SHA-256 of all. */
 export async function copyChanged(
   paths: readonly string[],
   entries: ReadonlyMap<string, Entry>,
