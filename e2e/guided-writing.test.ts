@@ -175,7 +175,8 @@ test('the week is told from what Lorwen may read', async () => {
   const aiConfig = { baseUrl: server.url, apiKey: 'k', model: 'm', permissions: ['stickynotes' as const] };
   const app = await openChat({ aiConfig, transactions, stickynotes } as AppOptions['data']);
   const { page } = app;
-  server.answer({ status: 401 }, { text: ['这周想去爬山。'] });
+  // One that is cut, since the model thinks, is asked for again.
+  server.answer({ status: 401 }, { text: ['这周想去'], stopReason: 'length' }, { text: ['这周想去爬山。'] });
   await page.click('#ai-weekly-report-btn');
   await sees(page, '周报生成失败');
   await page.click('#ai-weekly-report-btn');

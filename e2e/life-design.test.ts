@@ -164,6 +164,19 @@ test('whoever comes and goes, stops and types in between loses nothing, and no w
   const daily = (app.stored('aiChatHistory') as ChatMessage[]).map(({ content }) => content);
   expect(daily).toEqual(['在吗', '今天天气']);
 
+  // Of a reply that breaks off or is cut, what was said stays, and says so.
+  const half = `data: ${JSON.stringify({ choices: [{ delta: { content: '先说健康' } }] })}`;
+  replies = [
+    { lines: [half, '', 50], thenCut: true },
+    { text: ['再说工作'], stopReason: 'length' },
+  ];
+  await send(page, '好');
+  await expect.poll(() => said(app).at(-1)).toMatch(/^先说健康\n\n（.+）$/);
+  await idle(page);
+  await send(page, '接着说');
+  await expect.poll(() => said(app).at(-1)).toBe('再说工作\n\n（模型的回答太长，没能说完）');
+  await idle(page);
+
   replies = [coming('窗口关上之前')];
   await send(page, '最后一句');
   await sees(page, '窗口关上之前');

@@ -72,6 +72,8 @@ const rules: MarkedExtension = {
 /** For what models write. */
 export const replies = new Marked(rules);
 
+/** Single stars, and what stands for a long drawn voice: "嗯~~好的~~" */
+const NO_HANDWRITTEN_MARKS = /(?<!\*)\*(?!\*)|(?<=[\p{L}\p{N}])~~(?=[\p{L}\p{N}])/gu;
 const WEB_ADDRESS = /^(?:https?:|mailto:|data:image\/)/i;
 
 /**
@@ -79,7 +81,9 @@ const WEB_ADDRESS = /^(?:https?:|mailto:|data:image\/)/i;
  * can't mean anything else. Lists keep their signs and numbers.
  */
 export const handwriting = new Marked(rules, {
-  hooks: { emStrongMask: (text) => emphasisIn(text).replace(/(?<!\*)\*(?!\*)/g, 'x') },
+  hooks: {
+    emStrongMask: (text) => emphasisIn(text).replace(NO_HANDWRITTEN_MARKS, (marks) => 'x'.repeat(marks.length)),
+  },
   tokenizer: {
     code: () => undefined,
     html: () => undefined,

@@ -98,7 +98,7 @@ const asWritten = (lines: string, byHand: boolean): string[] =>
 const EVERYDAY = `
 [重要]: 明天交报告
 10:00~11:00开会，14:00~15:00上课
-好开心~真好~，嗯~~好的~~
+好开心~真好~
 (*^_^*) o(*￣▽￣*)ブ *_* T_T _(:з」∠)_
 >_< 好烦 >_<
 (´▽\`) 哈哈 (´▽\`)
@@ -125,6 +125,7 @@ A&amp;B &copy;2026
 <b>粗</b><br>
 [图1](见附件)
 *斜*
+嗯~~好的~~
 #
 -
 01. 起床`;
@@ -139,6 +140,7 @@ test.each([
   ['1. **早睡：**十点半上床，**100%**的人、**C++**是语言', ['早睡：', '100%', 'C++']],
   ['跑了**5**km，用React**18**版本，**(别拖)**就做，记得**🎉活动**吧', ['5', '18', '(别拖)', '🎉活动']],
   ['**第一**和**第二**，**“慢慢来”，**没事', ['第一', '第二', '“慢慢来”，']],
+  ['**A**/**B**，*（小声）*晚安，计划~~周三~~周四', ['A', 'B']],
 ])('bold beside Chinese signs: %s', (text, bold) => {
   const nodes = safeMarkdownNodes(text);
   expect([...nodes.querySelectorAll('strong')].map(({ textContent }) => textContent)).toEqual(bold);

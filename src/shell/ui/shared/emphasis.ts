@@ -8,16 +8,16 @@ const ENCLOSING = String.raw`[\p{L}\p{N}“”‘’（）《》「」『』【�
 const PLAIN_STARS = new RegExp(
   [
     String.raw`\*{4,}`,
-    String.raw`(?<=\/)\*+|\*+(?=\/)`,
+    String.raw`(?<=\/)\*+(?=[\/.\s]|$)|(?<![^\s\/])\*+(?=\/)`,
     String.raw`(?<=${WORD})(?<!\*)\*(?!\*)(?=${WORD})`,
     String.raw`(?<!\*)\*(?!\*)(?<!${ENCLOSING}\*)(?!${ENCLOSING})`,
   ].join('|'),
   'gu',
 );
-const PLAIN_TILDES = /(?<!~)~(?!~)|~{3,}|(?<=[\p{L}\p{N}])~~(?=[\p{L}\p{N}])/gu;
+const PLAIN_TILDES = /(?<!~)~(?!~)|~{3,}/g;
 /** The standard takes "**“早点睡”**这件事" for two beginnings, since it expects a blank behind a quotation. */
 const SIGNS_BESIDE_BOLD = new RegExp(
-  String.raw`(?<=\*\*)(?!${NO_BEGIN})[\p{P}\p{S}]|(?!${NO_END})[\p{P}\p{S}](?=\*\*)`,
+  String.raw`(?<=\*\*)(?!${NO_BEGIN})[\p{P}\p{S}]|(?!${NO_END})[\p{P}\p{S}](?=\*\*)|(?<=\*)[“‘（《「『【]|[”’）》」』】](?=\*)`,
   'gu',
 );
 
