@@ -46,6 +46,7 @@ async function close(app: App): Promise<void> {
 
 const DONE = 'data: [DONE]\n';
 const piece = (content: string): string => `data: ${JSON.stringify({ choices: [{ delta: { content } }] })}\n`;
+const CUT = '（模型的回答太长，没能说完）';
 const BROKEN = '（模型的回答中断了）';
 const MISSED = '（后面的没有收到）';
 const WITHHELD = '（模型服务认为内容不合适，后面的话没有说出来）';
@@ -118,6 +119,7 @@ test('whatever the model service does, the text that came is kept and the rest i
     [[{ text: ['<think>用户', '在问</th', 'ink>在'] }], '在'],
     [[{ text: [], thinking: ['想'] }], '（无回复）'],
     [[{ status: 503 }, { text: ['好了'] }], '好了'],
+    [[{ text: ['前面说了'], stopReason: 'length' }], `前面说了\n${CUT}`],
     [
       [{ status: 429, body: { error: { message: '额度用完了' } } }],
       '请求失败：额度用完了重试检查模型设置',
@@ -150,6 +152,7 @@ test('whatever the model service does, the text that came is kept and the rest i
     '在',
     '（无回复）',
     '好了',
+    `前面说了\n\n${CUT}`,
     `说到一半\n\n${MISSED}`,
     `半\n\n${MISSED}`,
     `话说\n\n${WITHHELD}`,
