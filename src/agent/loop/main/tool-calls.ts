@@ -158,9 +158,9 @@ function hasExited({ exit_code, data }: ToolResult): boolean {
   return typeof code === 'number' && code >= 0;
 }
 
-/** Which files a replacement in a whole folder changes; elsewhere the arguments say it. */
+/** Which files a replacement in a whole folder changes, and where a file goes; elsewhere the arguments say it. */
 function changedIn({ targets = [] }: ToolContext): string[] {
-  const changed = targets.filter(({ operation, withFolder }) => operation === 'write' && !withFolder);
+  const changed = targets.filter(({ operation, withFolder }) => operation !== 'read' && !withFolder);
   return changed.map(({ path }) => path);
 }
 

@@ -1,4 +1,4 @@
-import { mkdtempSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -64,14 +64,49 @@ test('each file counts by what really changed in it', async () => {
     renameSync(at('read.txt'), at('moved.txt')),
   );
   expect(changes.summary()).toEqual({
-    count: 4,
-    added: 4,
-    deleted: 5,
+    count: 3,
+    added: 3,
+    deleted: 4,
     files: expect.arrayContaining([
       { path: at('new.txt'), added: 2, deleted: 1 },
       { path: at('old.txt'), added: 1, deleted: 3 },
-      { path: at('read.txt'), added: 0, deleted: 1 },
-      { path: at('moved.txt'), added: 1, deleted: 0 },
+      { path: at('moved.txt'), added: 0, deleted: 0, movedFrom: at('read.txt') },
     ]),
   });
+});
+
+test('moved is moved, whatever was changed before; pictures have no lines, and a folder counts with its files', async () => {
+  const workDir = mkdtempSync(join(tmpdir(), 'lorwen-changes-'));
+  const at = (name: string): string => join(workDir, name);
+  const changes = new FileChanges(workDir);
+  let id = 0;
+  const call = async (toolName: string, args: object, change: () => void, paths?: string[]): Promise<void> => {
+    const event = { toolName, toolCallId: String(id++) };
+    await changes.onEvent({ type: 'tool_start', ...event, args: args as never, paths });
+    change();
+    await changes.onEvent({ type: 'tool_complete', ...event, success: true, elapsed: 1 });
+  };
+  const move = (from: string, to: string) =>
+    call('file_move', {}, () => renameSync(at(from), at(to)), [at(from), at(to)]);
+  for (const folder of ['notes', 'kept']) mkdirSync(at(folder));
+  writeFileSync(at('notes/a.md'), '1\n2\n');
+  writeFileSync(at('notes/b.md'), '1\n2\n');
+  writeFileSync(at('photo.jpg'), Buffer.from([255, 0, 10, 10, 10]));
+  await call('file_edit', { path: 'notes/a.md' }, () => writeFileSync(at('notes/a.md'), '1\n3\n'));
+  await move('notes', 'kept/notes');
+  await move('photo.jpg', 'kept/photo.jpg');
+  expect(changes.summary()).toEqual({
+    count: 3,
+    added: 1,
+    deleted: 1,
+    files: [
+      { path: at('kept/notes/a.md'), added: 1, deleted: 1, movedFrom: at('notes/a.md') },
+      { path: at('kept/notes/b.md'), added: 0, deleted: 0, movedFrom: at('notes/b.md') },
+      { path: at('kept/photo.jpg'), added: 0, deleted: 0, movedFrom: at('photo.jpg') },
+    ],
+  });
+  await move('kept/photo.jpg', 'photo.jpg');
+  await call('file_delete', { path: 'photo.jpg' }, () => rmSync(at('photo.jpg')));
+  await call('file_delete', { path: 'kept' }, () => rmSync(at('kept'), { recursive: true }));
+  expect(changes.summary()).toMatchObject({ count: 3, added: 1, deleted: 5 });
 });

@@ -1,7 +1,9 @@
-import { readFile, stat } from 'node:fs/promises';
+import { lstat, readFile, stat } from 'node:fs/promises';
 import { errorMessage, parseJson, recordOf } from '../../../base/data/shared/objects';
 import { linesOf } from '../../../base/data/shared/text';
 import { kindOf } from '../../../base/files/main/entry-kind';
+import { filesBelow } from '../../../base/files/main/folder-entries';
+import { holdsText } from '../../../base/files/main/user-text';
 import { severalAtOnce } from '../../../base/process/main/breaks';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import type { FileChangeSummary } from '../../../shell/store/shared/records';
@@ -46,12 +48,16 @@ const MAX_COMPARED_BYTES = 512 * 1024;
 const CHUNK = 65_536; // bytes
 const BREAK = '\n'.charCodeAt(0);
 
-function countChanges({ bytes: before }: Seen, { bytes: after }: Seen): { added: number; deleted: number } {
+/** Pictures and the like have no lines. */
+const textIn = ({ bytes }: Seen): Buffer | null | undefined => (bytes && !holdsText(bytes) ? null : bytes);
+
+function countChanges(old: Seen, fresh: Seen): { added: number; deleted: number } {
+  const [before, after] = [textIn(old), textIn(fresh)];
   if (before === undefined || after === undefined) return { added: 0, deleted: 0 };
-  const [old, fresh] = before && after ? changedPart(before, after) : [before, after];
-  const isLong = (old?.length ?? 0) + (fresh?.length ?? 0) > MAX_COMPARED_BYTES;
-  if (isLong) return { added: linesIn(fresh), deleted: linesIn(old) };
-  return countLines(old?.toString() ?? null, fresh?.toString() ?? null);
+  const [gone, come] = before && after ? changedPart(before, after) : [before, after];
+  const isLong = (gone?.length ?? 0) + (come?.length ?? 0) > MAX_COMPARED_BYTES;
+  if (isLong) return { added: linesIn(come), deleted: linesIn(gone) };
+  return countLines(gone?.toString() ?? null, come?.toString() ?? null);
 }
 
 function linesIn(bytes: Buffer | null): number {
@@ -99,11 +105,26 @@ export function countLines(before: string | null, after: string | null): { added
   return { added: fresh.length - common, deleted: old.length - common };
 }
 
+/** Looking through a folder takes no longer; what isn't found by then isn't counted. */
+const FOLDER_MS = 500;
+
+/** The files that go with a path. */
+async function filesAt(path: string): Promise<string[]> {
+  const isFolder = (await lstat(path).catch(() => null))?.isDirectory();
+  return isFolder ? filesBelow(path, AbortSignal.timeout(FOLDER_MS)).catch(() => []) : [path];
+}
+
+interface Call {
+  /** The files that it is about to change, as they were. */
+  before: Map<string, Seen>;
+  /** Where it moves files, by where they are. */
+  moves: Map<string, string>;
+}
+
 /** Counts the lines that a task's file tools change, by comparing each file before and after the call. */
 export class FileChanges {
-  /** By call; the files that it is about to change, as they were. */
-  private readonly pending = new Map<string, Map<string, Seen>>();
-  private readonly files = new Map<string, { added: number; deleted: number }>();
+  private readonly pending = new Map<string, Call>();
+  private readonly files = new Map<string, Omit<FileChangeSummary['files'][number], 'path'>>();
 
   /** Settles when all that was heard so far is counted. */
   settled: Promise<void> = Promise.resolve();
@@ -115,31 +136,51 @@ export class FileChanges {
     if (!('toolCallId' in event)) return Promise.resolve();
     const { toolCallId } = event;
     const take = async (): Promise<void> => {
-      if (event.type === 'tool_start') this.pending.set(toolCallId, await lookAt(this.filesOf(event)));
+      if (event.type === 'tool_start') this.pending.set(toolCallId, await this.begin(event));
       else await this.count(toolCallId);
     };
     this.settled = this.settled.then(take).catch((error) => console.warn('[Agent] 统计改动失败:', errorMessage(error)));
     return this.settled;
   }
 
-  private filesOf({ toolName, args, paths }: Extract<AgentProgressEvent, { type: 'tool_start' }>): string[] {
+  private async begin({ toolName, args, paths }: Extract<AgentProgressEvent, { type: 'tool_start' }>): Promise<Call> {
     const given = recordOf(typeof args === 'string' ? parseJson(args) : args);
-    const changed = namedTargets(toolName, given, this.workDir).filter(({ operation }) => operation !== 'read');
-    return paths ?? changed.map(({ path }) => path);
+    const named = namedTargets(toolName, given, this.workDir).filter(({ operation }) => operation !== 'read');
+    const changed = paths ?? named.map(({ path }) => path);
+    const [from, to] = changed;
+    const isMove = toolName === 'file_move' && from !== undefined && to !== undefined;
+    const files = (await Promise.all((isMove ? [from] : changed).map(filesAt))).flat();
+    const moves = new Map(isMove ? files.map((path) => [path, to + path.slice(from.length)]) : []);
+    return { before: await lookAt([...files, ...moves.values()]), moves };
   }
 
   /** Also of a call that failed or was stopped half way: what it has changed by then counts. */
   private async count(toolCallId: string): Promise<void> {
-    const pending = this.pending.get(toolCallId) ?? new Map<string, Seen>();
+    const { before, moves } = this.pending.get(toolCallId) ?? { before: new Map<string, Seen>(), moves: new Map() };
     this.pending.delete(toolCallId);
-    const now = await lookAt([...pending.keys()], (path) => pending.get(path)!.bytes !== undefined);
-    for (const [path, before] of pending) {
-      const after = now.get(path)!;
-      if (before.stamp === after.stamp) continue;
-      const { added, deleted } = countChanges(before, after);
-      const file = this.files.get(path);
-      this.files.set(path, { added: (file?.added ?? 0) + added, deleted: (file?.deleted ?? 0) + deleted });
+    const now = await lookAt([...before.keys()], (path) => before.get(path)!.bytes !== undefined);
+    const isThere = (path: string): boolean => now.get(path)!.stamp !== '';
+    for (const [from, to] of moves) {
+      if (!before.get(from)!.stamp || isThere(from) || !isThere(to)) continue;
+      this.move(from, to);
+      for (const path of [from, to]) before.delete(path);
     }
+    for (const [path, old] of before) {
+      const fresh = now.get(path)!;
+      if (old.stamp === fresh.stamp) continue;
+      const { added, deleted } = countChanges(old, fresh);
+      const file = this.files.get(path);
+      this.files.set(path, { ...file, added: (file?.added ?? 0) + added, deleted: (file?.deleted ?? 0) + deleted });
+    }
+  }
+
+  /** What was changed in it goes along. */
+  private move(from: string, to: string): void {
+    const { movedFrom = from, added, deleted } = this.files.get(from) ?? { added: 0, deleted: 0 };
+    this.files.delete(from);
+    const isBack = movedFrom === to;
+    if (!isBack) this.files.set(to, { added, deleted, movedFrom });
+    else if (added + deleted > 0) this.files.set(to, { added, deleted });
   }
 
   summary(): FileChangeSummary {

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { agentContext, apiConfigOf } from '../../../../e2e/harness/agent-run';
@@ -24,6 +24,7 @@ vi.mock('./task-tools', async () => ({
     ),
     scripted('bash', () => 'never'),
     (await import('../../tools/task/main/sub-agent-tool')).SubAgentTool,
+    (await import('../../tools/files/main/move-tool')).MoveTool,
     scripted('claude_code', () => 'never'),
   ],
 }));
@@ -174,6 +175,17 @@ test('at night a task that waits for the user takes over what has changed since 
   host.confirm({ confirmId: all('confirm_request')[0]!.confirmId, confirmed: true });
   expect(await task).toMatchObject({ success: true });
   expect(server.requests.at(-1)!.body.messages[0]!.content).toContain('以后都用英文');
+});
+
+test('a note that goes into a folder is moved, and no line of it deleted', async () => {
+  writeFileSync(join(app.workDir, 'a.md'), '1\n2\n');
+  mkdirSync(join(app.workDir, 'notes'));
+  server.answer(
+    { calls: [{ name: 'file_move', args: { source: 'a.md', destination: 'notes/' } }] },
+    { text: ['好了'] },
+  );
+  const moved = { path: join(app.workDir, 'notes/a.md'), added: 0, deleted: 0, movedFrom: join(app.workDir, 'a.md') };
+  expect(await run('msg_1')).toMatchObject({ filesChanged: { count: 1, added: 0, deleted: 0, files: [moved] } });
 });
 
 test('a service on this computer that wants no key gets none', async () => {

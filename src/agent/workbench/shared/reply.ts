@@ -89,6 +89,23 @@ export function workedText({ elapsedMs, elapsedTime }: NonNullable<AgentHistoryM
   return `已工作 ${m > 0 ? `${m} 分 ` : ''}${seconds % 60} 秒`;
 }
 
+type ChangedFile = FileChangeSummary['files'][number];
+
+const isOnlyMoved = ({ movedFrom, added, deleted }: ChangedFile): boolean => !!movedFrom && added + deleted === 0;
+
+/** "2 个文件已更改，3 个文件已移动" */
+export function changesText({ count, files }: FileChangeSummary): string {
+  const moved = (files ?? []).filter(isOnlyMoved).length;
+  const parts = [count > moved && `${count - moved} 个文件已更改`, moved > 0 && `${moved} 个文件已移动`];
+  return parts.filter(Boolean).join('，');
+}
+
 /** One line for each file, for the hint. */
 export const changedFiles = ({ files }: FileChangeSummary): string =>
-  (files ?? []).map(({ path, added, deleted }) => `${path}  (+${added} -${deleted})`).join('\n');
+  (files ?? [])
+    .map((file) => {
+      const { path, movedFrom, added, deleted } = file;
+      const lines = isOnlyMoved(file) ? '' : `  (+${added} -${deleted})`;
+      return `${path}${lines}${movedFrom ? `  原来在 ${movedFrom}` : ''}`;
+    })
+    .join('\n');

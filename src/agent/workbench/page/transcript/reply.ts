@@ -4,7 +4,7 @@ import { bubbleOf, messageElement } from '../../../../shell/ui/page/conversation
 import { replyNodes } from '../../../../shell/ui/page/conversation/reply-nodes';
 import { StreamedText } from '../../../../shell/ui/page/conversation/streamed-text';
 import { blankDecoration } from '../../shared/decoration';
-import { changedFiles, parseTaskSummaryFields, splitTaskSummary, workedText } from '../../shared/reply';
+import { changedFiles, changesText, parseTaskSummaryFields, splitTaskSummary, workedText } from '../../shared/reply';
 import { workspace } from '../workspace/workspace';
 import { linkFiles } from './file-links';
 
@@ -87,8 +87,8 @@ function doneCard(summary: string, open: boolean, changes?: FileChangeSummary): 
 }
 
 function changeLine(changes: FileChangeSummary): HTMLElement {
-  const { count, added, deleted } = changes;
-  const line = el('span', { class: 'agent-changes', title: changedFiles(changes) || null }, ` ${count} 个文件已更改`);
+  const { added, deleted } = changes;
+  const line = el('span', { class: 'agent-changes', title: changedFiles(changes) || null }, ` ${changesText(changes)}`);
   if (added > 0) line.append(' ', el('ins', {}, `+${added}`));
   if (deleted > 0) line.append(' ', el('del', {}, `-${deleted}`));
   return line;

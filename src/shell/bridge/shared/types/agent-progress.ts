@@ -37,7 +37,7 @@ export type AgentProgressEvent = { taskId?: string; agentId?: string } & (
       toolName: string;
       toolCallId: string; // unique across all runs
       args: Record<string, unknown> | string; // string: JSON text
-      paths?: string[]; // the files that a replacement in a whole folder changes
+      paths?: string[]; // the files that a replacement in a whole folder changes; of a move, from where and to where
     }
   | {
       type: 'tool_complete';

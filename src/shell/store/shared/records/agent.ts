@@ -96,7 +96,7 @@ export interface FileChangeSummary {
   count: number;
   added: number;
   deleted: number; // files, lines, lines
-  files: { path: string; added: number; deleted: number }[]; // absolute paths, in order of first change
+  files: { path: string; added: number; deleted: number; movedFrom?: string }[]; // absolute paths, in order of first change
 }
 export interface LastTaskState {
   prompt: string;
