@@ -69,8 +69,20 @@ const rules: MarkedExtension = {
   },
 };
 
+/** "[账单](out/五月 账单.xlsx)": Markdown wants pointed brackets around such a name, which models leave out. */
+const LINK_WITH_BLANKS = /^(!?\[[^\]\n]*\])\((?=\S* )((?:[^()<>"'\n]|\([^()\n]*\))+\.\w+)\)/;
+
 /** For what models write. */
-export const replies = new Marked(rules);
+export const replies = new Marked(rules, {
+  tokenizer: {
+    link(source) {
+      const [raw, label, name] = LINK_WITH_BLANKS.exec(source) ?? [];
+      if (raw === undefined) return false;
+      const found = Tokenizer.prototype.link.call(this, `${label}(<${name}>)`);
+      return found && { ...found, raw };
+    },
+  },
+});
 
 /** Single stars, and what stands for a long drawn voice: "嗯~~好的~~" */
 const NO_HANDWRITTEN_MARKS = /(?<!\*)\*(?!\*)|(?<=[\p{L}\p{N}])~~(?=[\p{L}\p{N}])/gu;

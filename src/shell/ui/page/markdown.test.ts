@@ -71,6 +71,18 @@ test('whatever element a text names, its words stay to be read', () => {
   expect(ELEMENTS.filter((name) => found(name) < forms.length)).toEqual([]);
 });
 
+test.each([
+  ['[a](C:\\work\\a.md)', 'C:\\work\\a.md'],
+  ['[a](file:///tmp/a.md)', 'file:///tmp/a.md'],
+  ['![a](out/五月 账单 (1).png)', 'out/五月 账单 (1).png'],
+  ['[a](javascript:alert\\(1\\))', undefined],
+])('%s tells which file it means, and leads nowhere', (text, file) => {
+  const nodes = safeMarkdownNodes(text);
+  const link = nodes.querySelector('a');
+  expect([link?.textContent, link?.getAttribute('title') ?? undefined]).toEqual(['a', file]);
+  expect(nodes.querySelector('[href], [src]')).toBeNull();
+});
+
 test('single line breaks show only where they are asked for', () => {
   expect(render('一\n二')).toBe('<p>一\n二</p>');
   expect(render('一\n二', true)).toBe('<p>一<br>二</p>');

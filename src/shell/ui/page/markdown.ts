@@ -7,7 +7,9 @@ import { escapeHtmlText } from './text';
 /** None of them makes the browser load anything but `src`, which is left to pictures that bring themselves along. */
 const ALLOWED_ATTR =
   'href src alt title class align target rel width height colspan rowspan start value type checked disabled'.split(' ');
-const ALLOWED = { ALLOWED_TAGS, ALLOWED_ATTR, ALLOW_DATA_ATTR: false, ALLOW_ARIA_ATTR: false };
+/** "C:\\a.md" and "file:///a.md" are told, though nothing leads there. */
+const ALLOWED_URI_REGEXP = /^(?:(?:https?|mailto|file|[a-z]):|[^a-z]|[a-z+.-]+(?:[^a-z+.:-]|$))/i;
+const ALLOWED = { ALLOWED_TAGS, ALLOWED_ATTR, ALLOWED_URI_REGEXP, ALLOW_DATA_ATTR: false, ALLOW_ARIA_ATTR: false };
 
 // The application acts on class names: a text that brought its own could pose as one of its dialogs.
 purifier.addHook('uponSanitizeAttribute', (_element, attribute) => {
@@ -42,7 +44,7 @@ export function safeMarkdownNodes(
   // No text leads through the application.
   for (const link of nodes.querySelectorAll(`a[href]:not(${OUTSIDE})`)) {
     const address = link.getAttribute('href')!;
-    if (!address.startsWith('#')) link.setAttribute('title', address);
+    if (!address.startsWith('#')) link.setAttribute('title', asWritten(address));
     link.removeAttribute('href');
   }
   // The ticks of a list; any other field could ask for a password.
@@ -53,13 +55,26 @@ export function safeMarkdownNodes(
   return nodes;
 }
 
+/** Markdown makes "%E5%9B%BE.png" of "图.png". */
+function asWritten(address: string): string {
+  try {
+    return decodeURI(address);
+  } catch {
+    return address;
+  }
+}
+
 /** A picture from elsewhere. Inside a link, that leads where its author wanted. One in a file says in which. */
 function inWords(picture: Element): Node | string {
   const address = picture.getAttribute('src') ?? '';
   const isData = address.startsWith('data:');
-  const text = picture.getAttribute('alt') || (isData ? '图片' : address);
+  const text = picture.getAttribute('alt') || (isData ? '图片' : asWritten(address));
   if (!address || isData || picture.closest('a')) return text;
-  return el('a', /^https?:/i.test(address) ? { href: address } : { title: address, 'data-picture': '' }, text);
+  return el(
+    'a',
+    /^https?:/i.test(address) ? { href: address } : { title: asWritten(address), 'data-picture': '' },
+    text,
+  );
 }
 
 /** The same as markup. */

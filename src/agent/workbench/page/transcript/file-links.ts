@@ -14,7 +14,7 @@ export async function linkFiles(root: HTMLElement, about: Pick<FileMentions, 'fo
   const whole = [...links, ...codes];
   const texts = textsOf(root);
   if (whole.length + texts.length === 0) return;
-  const names = [...links.map(({ title }) => plainAddress(title)), ...codes.map((code) => code.textContent.trim())];
+  const names = [...links.map(({ title }) => title), ...codes.map((code) => code.textContent.trim())];
   const mentions = { ...about, names, texts: texts.map(({ data }) => data) };
   const found = await bridge!.ipc.invoke('agent-named-files', mentions).catch((error) => {
     console.warn('[Agent] 查找回复里的文件失败:', error);
@@ -23,15 +23,6 @@ export async function linkFiles(root: HTMLElement, about: Pick<FileMentions, 'fo
   for (const [index, path] of found.names.entries()) if (path) await showFile(whole[index]!, names[index]!, path);
   for (const [index, pieces] of found.texts.entries())
     if (pieces.some(({ path }) => path)) texts[index]!.replaceWith(...pieces.map(pieceNode));
-}
-
-/** Markdown writes "图.png" as "%E5%9B%BE.png". */
-function plainAddress(address: string): string {
-  try {
-    return decodeURI(address);
-  } catch {
-    return address;
-  }
 }
 
 const pieceNode = ({ text, path }: NamedPiece): Node | string =>
