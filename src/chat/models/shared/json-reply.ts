@@ -1,4 +1,6 @@
 import { isRecord, type JsonRecord, parseJson } from '../../../base/data/shared/objects';
+import { trimmed } from '../../../base/data/shared/text';
+import { withoutEmphasis } from '../../../shell/ui/shared/emphasis';
 
 const FENCE = /```(?:json)?([\s\S]*?)```/i;
 /** A quote that nothing of the JSON follows belongs to the text. */
@@ -28,6 +30,9 @@ export function jsonEnd(text: string): number {
   }
   return -1;
 }
+
+/** One of its texts, for a place that shows no Markdown; "" for anything else. */
+export const plainText = (value: unknown): string => withoutEmphasis(trimmed(value));
 
 /** The objects that came whole, in a list that may break off. */
 export function wholeObjects(reply: string): JsonRecord[] {

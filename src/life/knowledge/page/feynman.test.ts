@@ -34,7 +34,7 @@ test.each([
   Object.assign(modules, guide);
   startExplaining('a');
   expect([activeMessage(), sendMessage.mock.calls]).toEqual(['', []]);
-  expect(notice).toHaveBeenCalledWith('warning', expect.stringContaining(name), undefined);
+  expect(notice.mock.lastCall?.slice(0, 2)).toEqual(['warning', expect.stringContaining(name)]);
 });
 
 test('only an explanation brings a score, and only to a card that is there', () => {
@@ -53,6 +53,6 @@ test('only an explanation brings a score, and only to a card that is there', () 
   startExplaining('a');
   void Store.save('knowledgeCards', []);
   onAssistantReply(SCORE);
-  expect(notice).toHaveBeenLastCalledWith('info', '费曼 90 分（卡片已删除，未回写）', undefined);
+  expect(notice.mock.lastCall?.slice(0, 2)).toEqual(['info', '费曼 90 分（卡片已删除，未回写）']);
   expect([activeMessage(), Store.load('knowledgeCards')]).toEqual(['', []]);
 });

@@ -102,3 +102,12 @@ test.each([
 ])('a card that waits says why, and what helps', (hasText, error, notice) => {
   expect(distillNotice({ ok: true, pending: true, hasText, error })).toEqual([notice, 'warning']);
 });
+
+test('a card is plain text, whatever marks the model puts into it', () => {
+  const reply = { title: '**复利**', points: ['**先存**：每月一笔', '3*4=12'], summary: '“**慢**”就是快' };
+  expect(parseDistillJSON(JSON.stringify(reply))).toMatchObject({
+    title: '复利',
+    points: ['先存：每月一笔', '3*4=12'],
+    summary: '“慢”就是快',
+  });
+});

@@ -1,6 +1,6 @@
 import { isRecord, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
-import { cutText, trimmed } from '../../../base/data/shared/text';
-import { jsonIn, unfenced } from '../../../chat/models/shared/json-reply';
+import { cutText } from '../../../base/data/shared/text';
+import { jsonIn, plainText, unfenced } from '../../../chat/models/shared/json-reply';
 import type { KnowledgeCard } from '../../../shell/store/shared/records';
 import { LIMITS, MAX_TAGS } from './card';
 
@@ -53,18 +53,18 @@ export function parseDistillJSON(reply: string): DistillFields | null {
   const fields = isRecord(json) ? json : fieldsIn(unfenced(reply));
   const texts = (value: unknown, count: number, length: number): string[] =>
     (Array.isArray(value) ? value : [])
-      .map((entry) => cutText(trimmed(entry), length))
+      .map((entry) => cutText(plainText(entry), length))
       .filter(Boolean)
       .slice(0, count);
-  const title = cutText(trimmed(fields.title), MAX.title);
+  const title = cutText(plainText(fields.title), MAX.title);
   const points = texts(fields.points, MAX.points, MAX.point);
   if (!title || points.length === 0) return null;
   return {
     title,
     points,
-    summary: cutText(trimmed(fields.summary), MAX.summary),
+    summary: cutText(plainText(fields.summary), MAX.summary),
     tags: texts(fields.tags, MAX_TAGS, MAX.tag),
-    curiosityHook: cutText(trimmed(fields.curiosityHook), LIMITS.hook),
+    curiosityHook: cutText(plainText(fields.curiosityHook), LIMITS.hook),
   };
 }
 

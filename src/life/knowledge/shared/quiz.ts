@@ -1,7 +1,7 @@
 import { clamp } from '../../../base/data/shared/numbers';
 import { isRecord, ownValue } from '../../../base/data/shared/objects';
 import { cutText, trimmed } from '../../../base/data/shared/text';
-import { jsonIn } from '../../../chat/models/shared/json-reply';
+import { jsonIn, plainText } from '../../../chat/models/shared/json-reply';
 import type { KnowledgeCard, Ms } from '../../../shell/store/shared/records';
 import { essence, logged, moveMastery } from './card';
 
@@ -50,9 +50,9 @@ export function parseQuizQuestions(reply: string, cards: readonly KnowledgeCard[
   const questions = items.flatMap((item): QuizQuestion[] => {
     const card = isRecord(item) && cards.find(({ id }) => id === item.cardId);
     if (!card) return [];
-    const question = cutText(trimmed(item.question), 120);
+    const question = cutText(plainText(item.question), 120);
     const points: unknown[] = Array.isArray(item.answerPoints) ? item.answerPoints : [];
-    const answerPoints = points.map((point) => cutText(trimmed(point), 60)).filter(Boolean);
+    const answerPoints = points.map((point) => cutText(plainText(point), 60)).filter(Boolean);
     if (!question || answerPoints.length === 0) return [];
     return [{ cardId: card.id, title: card.title, question, answerPoints: answerPoints.slice(0, 4) }];
   });
@@ -83,7 +83,11 @@ export function parseQuizGrades(reply: string, questions: readonly QuizQuestion[
     if (!isRecord(item) || item.cardId !== questions[index]!.cardId) return [];
     if (ownValue(VERDICT_DELTA, item.verdict) === undefined) return [];
     return [
-      { cardId: item.cardId as string, verdict: item.verdict as Verdict, comment: cutText(trimmed(item.comment), 60) },
+      {
+        cardId: item.cardId as string,
+        verdict: item.verdict as Verdict,
+        comment: cutText(plainText(item.comment), 60),
+      },
     ];
   });
   return grades.length === questions.length ? grades : null;

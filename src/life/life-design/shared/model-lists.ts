@@ -1,6 +1,6 @@
 import { isRecord } from '../../../base/data/shared/objects';
-import { cutText, trimmed } from '../../../base/data/shared/text';
-import { jsonIn, unfenced } from '../../../chat/models/shared/json-reply';
+import { cutText } from '../../../base/data/shared/text';
+import { jsonIn, plainText, unfenced } from '../../../chat/models/shared/json-reply';
 import type { ReflectionPoint } from '../../../shell/store/shared/records';
 
 const MAX_INSIGHTS = 6;
@@ -18,7 +18,7 @@ export function parseInsightActions(answer: string): SaveMemory[] {
   const items = jsonIn(answer, '[]');
   if (!Array.isArray(items)) return [];
   return items
-    .map((item) => trimmed(isRecord(item) ? item.content : item))
+    .map((item) => plainText(isRecord(item) ? item.content : item))
     .filter(Boolean)
     .slice(0, MAX_INSIGHTS)
     .map((content) => ({ type: 'save_memory', content: cutText(content, INSIGHT_LENGTH) }));
@@ -34,7 +34,7 @@ export function parseReflectionList(answer: string): ReflectionPoint[] {
     ? items.filter(isRecord).map(pointOf)
     : unfenced(answer).split('\n').flatMap(pointsInLine);
   return points
-    .map(({ type, text }) => ({ type, text: cutText(text.trim(), POINT_LENGTH) }))
+    .map(({ type, text }) => ({ type, text: cutText(plainText(text), POINT_LENGTH) }))
     .filter((point): point is ReflectionPoint => point.text !== '' && (point.type === 'good' || point.type === 'bad'));
 }
 
