@@ -52,6 +52,16 @@ test('what a notice has no room for stands in the record', async () => {
   expect(bodies).toEqual([expect.stringMatching(/^从前.{290,}…$/)]);
 });
 
+test('a job whose last turn went into its notice is done', async () => {
+  const look = { calls: [{ name: 'list_app_data_keys', args: {} }] };
+  const told = { calls: [{ name: 'notify', args: { title: '吃药', body: '饭后两片' } }] };
+  server.answer(...Array.from({ length: 9 }, () => look), told);
+  expect(await runAgentJob(app().context, job, () => {})).toMatchObject({
+    status: 'success',
+    result: '后台任务完成：饭后两片',
+  });
+});
+
 test('a run that fails says why', async () => {
   await expect(runAgentJob(app('').context, job, () => {})).rejects.toThrow('AI 配置不完整，无法执行后台任务');
   server.answer({ status: 401, body: { error: { message: 'wrong key' } } });

@@ -1,8 +1,8 @@
-import { homedir } from 'node:os';
 import { errorMessage } from '../../../base/data/shared/objects';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { CronJob } from '../../../shell/store/shared/records';
 import { backgroundModel } from './background-model';
+import { folderError, folderOf } from './job-folder';
 import { readJobMemory } from './job-memory';
 import { JobMemoryAppendTool } from './job-memory-append-tool';
 import type { Outcome } from './scheduler';
@@ -24,12 +24,14 @@ const RULES = `【后台定时任务】你是Lorwen，正在做用户预先安�
 export async function runAgentJob(context: MainContext, job: AgentJob, notify: Notify): Promise<Outcome> {
   const apiConfig = backgroundModel(context.store);
   if (!apiConfig) throw new Error('AI 配置不完整，无法执行后台任务');
+  const noFolder = folderError(job);
+  if (noFolder) throw new Error(noFolder);
   const told: { title: string; text: string }[] = [];
-  const { success, result, error, summary } = await runUnwatched(context, {
+  const { success, result, error, summary, turns } = await runUnwatched(context, {
     apiConfig,
     tools: [new JobMemoryAppendTool(job.id)],
     maxTurns: MAX_TURNS,
-    workDir: job.payload.workspace || homedir(),
+    workDir: folderOf(job),
     systemPrompt: RULES + memoryOf(context, job.id),
     prompt: job.payload.prompt,
     notify(title, body, whole = body) {
@@ -41,8 +43,9 @@ export async function runAgentJob(context: MainContext, job: AgentJob, notify: N
     const missing = told.filter(({ title, text }) => !answer.includes(text || title));
     return [...missing.flatMap(({ title, text }) => [title, text]), answer].filter(Boolean).join('\n\n');
   };
-  if (success) {
-    const answer = result ?? '';
+  // Whose last turn was for the notice has done what the user wanted, without a turn left to say so.
+  if (success || (turns >= MAX_TURNS && told.length > 0)) {
+    const answer = success ? (result ?? '') : told.at(-1)!.text || told.at(-1)!.title;
     const short = answer && `：${answer.slice(0, MAX_SUMMARY)}`;
     return { status: 'success', result: `后台任务完成${short}`, detail: withTold(answer) };
   }

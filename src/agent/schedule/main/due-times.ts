@@ -2,7 +2,7 @@ import { DAY_MS } from '../../../base/data/shared/dates';
 import type { CronJob } from '../../../shell/store/shared/records';
 import { dueAfter } from '../shared/job-check';
 
-/** What is due for longer isn't made up for any more. */
+/** What is due at a time of day and for longer than this isn't made up for any more. */
 export const CATCH_UP_MS = 2 * 3_600_000;
 
 /**
@@ -24,10 +24,13 @@ function nextDue(job: CronJob, from: number, now = from): number | null {
 export const dueAfterRun = (job: CronJob, finishedAt: number): number | null =>
   job.type === 'at' ? job.nextRunAt : nextDue(job, finishedAt);
 
+/** Too late for a job with times of its own. One that comes at intervals is made up for whenever the computer is on again. */
+export const isMissed = ({ type, nextRunAt }: CronJob, now: number): boolean =>
+  type !== 'every' && now - nextRunAt! > CATCH_UP_MS;
+
 /** A time of a `cron` job that has passed within the last two hours still counts: the newest of them. */
 export function dueAfterMissed(job: CronJob, now: number): number | null {
   if (job.type === 'at') return null;
-  if (job.type === 'every') return dueAfter(job, now);
   let due = nextDue(job, now - CATCH_UP_MS, now);
   while (due !== null && due <= now) {
     const later = dueAfter(job, due);
@@ -42,8 +45,8 @@ export function correctedDue(job: CronJob, now: number, isNewZone: boolean): num
   const { type, nextRunAt, lastRunAt, createdAt } = job;
   if (type === 'at') {
     const moment = dueAfter(job, now);
-    // Recorded as missed, unless the clock was wrong then.
-    const isAhead = moment !== null && moment > now - CATCH_UP_MS;
+    // Recorded as missed, unless the clock was wrong then. One that has run and failed isn't done again.
+    const isAhead = moment !== null && moment > now - CATCH_UP_MS && !(lastRunAt !== null && lastRunAt >= moment);
     return nextRunAt === null && !isAhead ? null : moment;
   }
   const latest = nextDue(job, now);

@@ -33,7 +33,11 @@ export function registerSchedule(context: MainContext): void {
       return execute(context, page, job, (title, body = '') => own.push({ type: 'notify', title, body }));
     },
     isQuitting: () => life.quitting,
-    onRun: (job, run) => tellOfRun(page, job, run, notices.get(job.id)),
+    onRun(job, run) {
+      tellOfRun(page, job, run, notices.get(job.id));
+      const wasBroken = scheduler.listRuns(job.id)[1]?.status === 'failed';
+      if (!wasBroken) tellOfFailure(page, run);
+    },
   });
   answerPages(context, scheduler);
   setJobList(() => scheduler);
@@ -105,6 +109,17 @@ function tellOfRun(page: MainPage, job: CronJob, run: CronRun, notices: readonly
   page.send('cron-agent-session', { runId, jobId, jobName, prompt, output: detail, status, startedAt, finishedAt });
   const conversation = conversationIdOf(runId);
   for (const notice of notices) page.send('agent-progress', { ...notice, conversation });
+}
+
+/** Whoever relies on a job hears that it didn't come; of one that goes on failing, once. */
+function tellOfFailure(page: MainPage, { id, jobName, executor, status, startedAt, result }: CronRun): void {
+  if (status === 'missed') {
+    const time = new Date(startedAt).toLocaleString('zh-CN');
+    notifier(page)(`「${jobName}」错过了时间`, `本来定在 ${time}，那时我没在运行。还需要的话，可以重新选个时间。`);
+  }
+  if (status !== 'failed') return;
+  const conversation = executor === 'agent_run' ? conversationIdOf(id) : undefined;
+  page.send('agent-progress', { type: 'notify', title: `「${jobName}」没能完成`, body: result, conversation });
 }
 
 function answerPages({ bridge }: MainContext, scheduler: Scheduler): void {

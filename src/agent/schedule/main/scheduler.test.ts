@@ -186,7 +186,7 @@ test('a job for weekdays at 08:30 keeps its time for months, whatever happens', 
 test.each([
   ['an hour late after a sleep: done at once', 'every', 30, '08:30', '09:30', ['success'], '10:00'],
   ['two hours late to the millisecond', 'every', 30, '08:30', '10:30', ['success'], '11:00'],
-  ['later than that', 'every', 30, '08:30', '10:30:00.001', ['missed'], '11:00:00.001'],
+  ['after a night without the computer: once', 'every', 720, '20:00', '23:30', ['success'], '2026-03-06T11:30'],
   [
     'the newest time of the last two hours is made up for',
     'cron',
@@ -199,7 +199,7 @@ test.each([
   ['once, and gone', 'at', Date.parse('2026-03-05T09:00'), '09:00', '09:10', ['success'], undefined],
   ['once, and missed', 'at', Date.parse('2026-03-05T09:00'), '09:00', '12:00', ['missed'], null],
 ] as const)('%s', async (_, type, spec, first, now, expected, next) => {
-  const day = (time: string) => new Date(`2026-03-05T${time}`);
+  const day = (time: string) => new Date(time.includes('T') ? time : `2026-03-05T${time}`);
   await add(type, spec);
   expect(due()).toEqual([day(first)]);
   clock = day(now).getTime();
@@ -233,12 +233,14 @@ test.each([
   expect(ran).toEqual(times);
 });
 
-test('two jobs run at once, the earliest first, and none twice', async () => {
-  for (const spec of [30, 10, 20]) await add('every', spec);
+test('two agents work at once, the earliest first, and none twice; a notice waits for nobody', async () => {
+  const agent = { executor: 'agent_run', payload: { prompt: 'p' } };
+  for (const spec of [30, 10, 20]) await add('every', spec, agent);
+  await add('every', 40);
   clock += HOUR;
   scheduler.scan();
   scheduler.scan();
-  expect(open.map(({ job }) => job.spec)).toEqual(['10', '20']);
+  expect(open.map(({ job }) => job.spec)).toEqual(['10', '20', '40']);
   await end();
   scheduler.scan();
   expect(open.map(({ job }) => job.spec)).toEqual(['30']);
@@ -288,11 +290,42 @@ test('a one-time job that is moved while it runs stays; a new name keeps the tim
   expect(due()).toEqual([later, new Date('2026-03-07T07:00')]);
 });
 
+test('a one-time job that fails stays in the list, and is told; its time has passed for good, its name has not', async () => {
+  const id = await add('at', clock);
+  scheduler.scan();
+  await end(broken);
+  expect([ended.map(({ status }) => status), due()]).toEqual([['failed'], [null]]);
+  clock += MINUTE;
+  start();
+  scheduler.scan();
+  expect([open, due()]).toEqual([[], [null]]);
+  expect(await scheduler.upsertJob({ id, name: '新名字' })).toMatchObject({ ok: true, job: { nextRunAt: null } });
+  await scheduler.upsertJob({ id, enabled: false });
+  const refused = { ok: false, error: expect.stringContaining('这个时间已经过去了：2026/3/5 08:00:00') };
+  expect(await scheduler.upsertJob({ id, enabled: true })).toEqual(refused);
+  expect(await scheduler.upsertJob({ id, spec: String(clock + HOUR), enabled: true })).toMatchObject({ ok: true });
+  expect(due()).toEqual([new Date(clock + HOUR)]);
+});
+
+test('a one-time job that was missed is told', async () => {
+  await add('at', clock + HOUR);
+  clock += 4 * HOUR;
+  scheduler.scan();
+  expect(ended.map(({ status }) => status)).toEqual(['missed']);
+});
+
 test.each([
   [{ type: 'every', spec: '43201' }, 'every 任务的间隔不能超过 30 天'],
   [{ type: 'every', spec: '1.5' }, 'every 任务的间隔分钟数必须是正整数'],
   [{ type: 'at', spec: '明天' }, 'at 任务的时间戳无效（应为毫秒数字）'],
-  [{ type: 'cron', spec: '0 9 * * 1-5' }, 'cron 表达式非法：不支持的表达式：1-5'],
+  [{ type: 'at', spec: '1772668800' }, '这个时间已经过去了：1970/1/21 20:24:28，现在是 2026/3/5 08:00:00'],
+  [{ type: 'at', spec: '1772668800000000' }, 'at 任务的时间戳无效（应为毫秒数字）'],
+  [{ type: 'cron', spec: '0 9 30 2 *' }, 'cron 表达式非法：没有这样的日期：0 9 30 2 *'],
+  [{ type: 'cron', spec: '0 9 29 2 mon' }, 'cron 表达式非法：四年之内都不会到：0 9 29 2 mon'],
+  [
+    { executor: 'agent_run', payload: { prompt: 'p', workspace: '~/没有这里' } },
+    expect.stringMatching(/^找不到要工作的文件夹：.+没有这里$/),
+  ],
   [{ payload: { title: ' ' } }, 'notify 执行器需要 payload.title'],
   [{ name: '', type: '' }, 'name 不能为空'],
   [{ id: 'cj_none' }, '任务不存在'],

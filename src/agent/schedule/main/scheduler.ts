@@ -5,17 +5,18 @@ import type { CronJobInput } from '../../../shell/bridge/shared/types';
 import type { Log } from '../../../shell/log/main/log';
 import type { CronJob, CronRun } from '../../../shell/store/shared/records';
 import type { JobList } from '../../tools/main/job-list';
-import { cronError } from '../shared/cron-rules';
-import { dueAfter, jobError } from '../shared/job-check';
-import { CATCH_UP_MS, correctedDue, dueAfterMissed, dueAfterRun } from './due-times';
+import { cronError, storedCron } from '../shared/cron-rules';
+import { dueAfter, jobError, planError } from '../shared/job-check';
+import { CATCH_UP_MS, correctedDue, dueAfterMissed, dueAfterRun, isMissed } from './due-times';
 import { CronHooks } from './hooks';
+import { folderError, folderOf } from './job-folder';
 import { type JobFiles, JobStore, makeRun } from './job-store';
 import { LateWrites } from './late-writes';
 
 const IDLE_MS = 30_000;
 const BUSY_MS = 5000;
 const FIRST_SCAN_MS = 1500;
-const MAX_RUNNING = 2;
+const MAX_AGENTS = 2;
 /** Scans that lie further apart mean that the computer slept, or that its clock was set. */
 const LONGEST_GAP_MS = 2 * IDLE_MS;
 
@@ -40,7 +41,7 @@ interface SchedulerOptions {
   execute(job: CronJob): Promise<Outcome>;
   /** Runs that fail now were stopped, and are done again after the next start. */
   isQuitting(): boolean;
-  /** A run has ended, and the disk has its record. */
+  /** A run has ended, and the disk has its record; or a one-time job was missed. */
   onRun(job: CronJob, run: CronRun): void;
 }
 
@@ -52,7 +53,7 @@ export class Scheduler implements JobList {
   private readonly store: JobStore;
   private readonly late: LateWrites;
   private readonly hooks: CronHooks;
-  private readonly running = new Set<string>();
+  private readonly running = new Map<string, CronJob['executor']>();
   private timer: NodeJS.Timeout | undefined;
   private isStarted = false;
   private lastScan = { time: 0, offset: 0 };
@@ -72,7 +73,7 @@ export class Scheduler implements JobList {
   start(): void {
     if (this.isStarted) return;
     this.isStarted = true;
-    this.options.log.info(`[cron-manager] 启动：补跑窗口 ${CATCH_UP_MS / 60_000} 分钟，并发上限 ${MAX_RUNNING}`);
+    this.options.log.info(`[cron-manager] 启动：补跑窗口 ${CATCH_UP_MS / 60_000} 分钟，并发上限 ${MAX_AGENTS}`);
     const { now } = this;
     this.lastScan = { time: now, offset: offsetAt(now) };
     this.late.add(() => this.endInterrupted());
@@ -111,8 +112,8 @@ export class Scheduler implements JobList {
       this.late.tryAgain();
       const { now } = this;
       this.lookAtClock(now);
-      for (const job of this.due(now)) if (now - job.nextRunAt! > CATCH_UP_MS) this.skipMissed(job, now);
-      for (const job of this.due(now)) if (this.running.size < MAX_RUNNING) void this.run(job);
+      for (const job of this.due(now)) if (isMissed(job, now)) this.skipMissed(job, now);
+      for (const job of this.due(now)) if (this.hasRoomFor(job)) void this.run(job);
       this.hooks.scan(now);
     } catch (error) {
       this.options.log.warn('[cron-manager] tick 异常:', errorMessage(error));
@@ -131,6 +132,12 @@ export class Scheduler implements JobList {
       .filter(({ enabled, nextRunAt }) => enabled && nextRunAt && nextRunAt > 0 && nextRunAt <= now)
       .filter(({ id }) => !this.running.has(id) && !this.late.concern(id))
       .sort((a, b) => a.nextRunAt! - b.nextRunAt!);
+  }
+
+  /** A notice is told at once, and holds nobody up. */
+  private hasRoomFor({ executor }: CronJob): boolean {
+    const agents = [...this.running.values()].filter((other) => other !== 'notify');
+    return executor === 'notify' || agents.length < MAX_AGENTS;
   }
 
   private lookAtClock(time: number): void {
@@ -153,7 +160,7 @@ export class Scheduler implements JobList {
   /** A restored or hand-written job may never come; its row only shows no time. */
   private tellUnusable(): void {
     for (const { id, type, spec } of this.store.jobs) {
-      const error = type === 'cron' ? cronError(spec) : '';
+      const error = type === 'cron' && !storedCron(spec) ? cronError(spec) : '';
       if (error) this.options.log.warn(`[cron-manager] 任务 ${id} cron 表达式非法: ${error}`);
     }
   }
@@ -166,6 +173,7 @@ export class Scheduler implements JobList {
     this.late.add(() => this.store.addRun(run));
     const nextRunAt = dueAfterMissed(job, now);
     this.late.add(() => this.store.change(id, (stored) => ({ ...stored, nextRunAt })), id);
+    if (job.type === 'at') this.options.onRun(job, run);
   }
 
   private async run(job: CronJob): Promise<void> {
@@ -173,7 +181,7 @@ export class Scheduler implements JobList {
     const { log } = this.options;
     const startedAt = this.now;
     const { gaps } = this;
-    this.running.add(id);
+    this.running.set(id, executor);
     let outcome: Outcome;
     try {
       this.markRunning(id, startedAt);
@@ -222,20 +230,20 @@ export class Scheduler implements JobList {
       detail: detail || result,
     });
     this.late.add(() => this.store.addRun(run));
-    this.late.add(() => this.moveOn(job, startedAt, finishedAt), job.id);
+    this.late.add(() => this.moveOn(job, run), job.id);
     this.options.onRun(job, run);
   }
 
-  /** One-time jobs end here, unless the user has moved them meanwhile. */
-  private moveOn(ran: CronJob, startedAt: number, finishedAt: number): void {
+  /** One-time jobs end here, unless they have failed, or the user has moved them meanwhile. */
+  private moveOn(ran: CronJob, { startedAt, finishedAt, status }: CronRun): void {
     this.store.change(ran.id, (job) => {
       const isMoved = job.type !== ran.type || job.spec !== ran.spec || Number(job.spec) > startedAt;
-      if (job.type === 'at' && !isMoved) {
+      if (job.type === 'at' && !isMoved && status === 'success') {
         this.options.log.info(`[cron-manager] 一次性任务 ${job.id} 已完成并删除`);
         return null;
       }
       const after = { ...job, lastRunAt: startedAt, runningSince: null };
-      return { ...after, nextRunAt: dueAfterRun(after, finishedAt) };
+      return { ...after, nextRunAt: job.type === 'at' && !isMoved ? null : dueAfterRun(after, finishedAt) };
     });
   }
 
@@ -254,7 +262,7 @@ export class Scheduler implements JobList {
       const isDone = ({ jobId, startedAt, status }: CronRun) =>
         jobId === id && startedAt === runningSince && (status === 'success' || status === 'failed');
       const run = this.store.runs.find(isDone);
-      if (run) this.moveOn(job, run.startedAt, run.finishedAt);
+      if (run) this.moveOn(job, run);
       else {
         this.options.log.warn(`[cron-manager] 对账：任务 ${id} 上次运行被中断`);
         this.interrupt(job, runningSince, INTERRUPTED);
@@ -271,11 +279,11 @@ export class Scheduler implements JobList {
   }
 
   faultIn(input: CronJobInput): string | null {
-    return jobError(input) || null;
+    return jobError(input) || planError(input as CronJob, this.now) || folderError(input as CronJob) || null;
   }
 
   private createJob(input: CronJobInput) {
-    const error = jobError(input);
+    const error = this.faultIn(input);
     if (error) return { ok: false as const, error };
     const { name, type, spec, enabled, executor, payload } = input as CronJob;
     const plan = { type, spec: spec.trim() };
@@ -301,10 +309,16 @@ export class Scheduler implements JobList {
     if (!stored) return { ok: false as const, error: '任务不存在' };
     const { createdAt, runningSince } = stored;
     const job = { ...stored, ...input, createdAt, runningSince } as CronJob;
-    const error = jobError(job);
+    const isSamePlan = job.type === stored.type && job.spec === stored.spec;
+    const isSwitched = job.enabled !== stored.enabled;
+    // What has passed, or came from an earlier version, can still get another name.
+    const isPlanned = !isSamePlan || (job.type === 'at' && job.enabled && isSwitched);
+    const error =
+      jobError(job) ||
+      (isPlanned && planError(job, this.now)) ||
+      (folderOf(job) !== folderOf(stored) && folderError(job));
     if (error) return { ok: false as const, error };
-    const isSamePlan = job.type === stored.type && job.spec === stored.spec && job.enabled === stored.enabled;
-    const keepsTime = job.type === 'cron' && isSamePlan && stored.nextRunAt;
+    const keepsTime = isSamePlan && !isSwitched && (job.type === 'at' || (job.type === 'cron' && stored.nextRunAt));
     if (job.enabled) job.nextRunAt = keepsTime ? stored.nextRunAt : dueAfter(job, this.now);
     this.store.change(job.id, () => job);
     return { ok: true as const, job };

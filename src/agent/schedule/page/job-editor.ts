@@ -186,7 +186,7 @@ function when() {
   return html`<div class="field">
     <label for="cron-raw">cron 表达式（分 时 日 月 周）</label>
     <input id="cron-raw" class="input" placeholder="如：*/10 * * * *（每 10 分钟）" autocomplete="off" .value=${rawSpec} @input=${typed('rawSpec')} />
-    <p class="hint">支持数字、*、逗号列表和 / 步进；如 30 9 * * 1,3,5 = 每周一三五 9:30</p>
+    <p class="hint">支持数字、*、逗号列表、范围和 / 步进；如 30 9 * * 1-5 = 周一到周五 9:30</p>
   </div>`;
 }
 

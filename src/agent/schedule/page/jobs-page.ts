@@ -72,9 +72,10 @@ async function showJobList(): Promise<void> {
   }
 }
 
-function nextText({ type, enabled, nextRunAt }: CronJob): string {
+function nextText({ type, enabled, nextRunAt, lastRunAt }: CronJob): string {
   if (nextRunAt) return timeText(nextRunAt);
-  return enabled && type === 'at' ? '已错过' : '—';
+  if (!enabled || type !== 'at') return '—';
+  return lastRunAt ? '没能完成' : '已错过';
 }
 
 function jobRow(job: CronJob) {

@@ -25,6 +25,12 @@ test.each<[FriendlySchedule, CronJob['type'], string, string]>([
 test.each<[CronJob['type'], string, FriendlySchedule, string]>([
   ['cron', '*/15 * * * *', { mode: 'interval', intervalNum: '15', intervalUnit: '1' }, 'cron */15 * * * *'],
   ['cron', '0 */3 * * *', { mode: 'interval', intervalNum: '3', intervalUnit: '60' }, '每 3 小时'],
+  [
+    'cron',
+    '30 8 * * mon-fri',
+    { mode: 'weekly', time: '08:30', weekdays: ['1', '2', '3', '4', '5'] },
+    '每周一、二、三、四、五 08:30',
+  ],
   ['cron', '0 9 1 * 1', { mode: 'raw', rawSpec: '0 9 1 * 1' }, 'cron 0 9 1 * 1'],
   ['cron', '0 9', { mode: 'raw', rawSpec: '0 9' }, 'cron 0 9'],
   ['at', '0', { mode: 'raw', rawSpec: '' }, '单次 1970/1/1 08:00:00'],
@@ -42,7 +48,11 @@ test.each<[FriendlySchedule, string]>([
   [{ mode: 'interval', intervalNum: '0' }, '间隔数值必须是正整数'],
   [{ mode: 'interval', intervalNum: '744', intervalUnit: '60' }, '间隔不能超过 30 天'],
   [{ mode: 'once', time: '09:00' }, '请填写日期和时间'],
+  [{ mode: 'raw', rawSpec: '0 9 31 4 *' }, 'cron 表达式非法：没有这样的日期：0 9 31 4 *'],
+  [
+    { mode: 'raw', rawSpec: '每天九点' },
+    'cron 表达式格式无效（应为空格分隔的 5 段：分 时 日 月 周，支持数字、*、逗号、/）',
+  ],
 ])('%o is refused: %s', (schedule, error) => {
   expect(compileSchedule(schedule)).toEqual({ ok: false, error });
-  expect(compileSchedule({ mode: 'raw', rawSpec: '0 9 * * 1-5' })).toMatchObject({ ok: false });
 });

@@ -1,6 +1,7 @@
 import { localDateStr, localTimeStr } from '../../../base/data/shared/dates';
 import { roundTo, twoDigits } from '../../../base/data/shared/numbers';
 import type { CronJob } from '../../../shell/store/shared/records';
+import { cronError, DAYS_IN_MONTH, FIELD_BOUNDS, parseField } from './cron-rules';
 import { MAX_INTERVAL } from './job-check';
 
 /** A job's times as the editor's fields hold them. */
@@ -22,11 +23,8 @@ export type Plan = Pick<CronJob, 'type' | 'spec'>;
 type Compiled = ({ ok: true } & Plan) | { ok: false; error: string };
 
 export const WEEKDAY_NAMES = ['日', '一', '二', '三', '四', '五', '六'];
-/** 29 February comes in leap years only. */
-const DAYS_IN_MONTH = [31, 29, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31];
 
-const NUMBER_LIST = /^\d+(,\d+)*$/;
-const RAW_FORM = /^[\d*,/]+( [\d*,/]+){4}$/;
+const RAW_FORM = /^[\w*,/-]+(\s+[\w*,/-]+){4}$/;
 
 function parseTime(time = ''): { h: number; m: number } | null {
   const [, h, m] = /^(\d{1,2}):(\d{1,2})$/.exec(time)?.map(Number) ?? [];
@@ -41,8 +39,15 @@ function numbers(list: readonly string[] = [], min: number, max: number): number
     : null;
 }
 
-const fieldNumbers = (field: string, min: number, max: number): number[] | null =>
-  NUMBER_LIST.test(field) ? numbers(field.split(','), min, max) : null;
+/** The values of a field that names them one by one or from the first to the last; null for any other. */
+function fieldNumbers(field: string, name: keyof typeof FIELD_BOUNDS): number[] | null {
+  if (!/^[\w,-]+$/.test(field)) return null;
+  try {
+    return [...parseField(field, FIELD_BOUNDS[name])].sort((a, b) => a - b);
+  } catch {
+    return null;
+  }
+}
 
 /** The plan that a job stores, or what the user has to put right. */
 export function compileSchedule(schedule: FriendlySchedule): Compiled {
@@ -56,8 +61,10 @@ export function compileSchedule(schedule: FriendlySchedule): Compiled {
   }
   if (schedule.mode === 'raw') {
     const spec = (schedule.rawSpec ?? '').trim();
-    if (RAW_FORM.test(spec)) return cron(spec);
-    return failed('cron 表达式格式无效（应为空格分隔的 5 段：分 时 日 月 周，支持数字、*、逗号、/）');
+    if (!RAW_FORM.test(spec))
+      return failed('cron 表达式格式无效（应为空格分隔的 5 段：分 时 日 月 周，支持数字、*、逗号、/）');
+    const error = cronError(spec);
+    return error ? failed(`cron 表达式非法：${error}`) : cron(spec);
   }
   const time = parseTime(schedule.time);
   if (!time) return failed('请选择有效的时间');
@@ -119,14 +126,14 @@ function stepOf([minute = '', hour = '', ...days]: string[]): number | null {
 }
 
 function timesOf([minute = '', hour = '', day = '', month = '', weekday = '']: string[]): FriendlySchedule | null {
-  const [m, otherMinute] = fieldNumbers(minute, 0, 59) ?? [];
-  const [h, otherHour] = fieldNumbers(hour, 0, 23) ?? [];
+  const [m, otherMinute] = fieldNumbers(minute, 'minute') ?? [];
+  const [h, otherHour] = fieldNumbers(hour, 'hour') ?? [];
   if (m === undefined || h === undefined || otherMinute !== undefined || otherHour !== undefined) return null;
   const time = `${twoDigits(h)}:${twoDigits(m)}`;
-  const [days, months] = [fieldNumbers(day, 1, 31), fieldNumbers(month, 1, 12)];
+  const [days, months] = [fieldNumbers(day, 'dayOfMonth'), fieldNumbers(month, 'month')];
   if (day === '*' && month === '*') {
     if (weekday === '*') return { mode: 'daily', time };
-    const weekdays = fieldNumbers(weekday, 0, 6);
+    const weekdays = fieldNumbers(weekday, 'dayOfWeek');
     return weekdays && { mode: 'weekly', time, weekdays: weekdays.map(String) };
   }
   if (weekday !== '*' || !days) return null;
@@ -152,7 +159,7 @@ export function describeCron(spec: string): string {
   if (step && minute === '0' && hour !== '*') return `每 ${step / 60} 小时`;
   const schedule = fields.length === 5 ? timesOf(fields) : null;
   if (schedule) return describeSchedule(schedule);
-  const [months, days] = [fieldNumbers(month, 1, 12), fieldNumbers(day, 1, 31)];
+  const [months, days] = [fieldNumbers(month, 'month'), fieldNumbers(day, 'dayOfMonth')];
   const time = fields.length === 5 && fields[4] === '*' && timesOf([minute!, hour, '*', '*', '*'])?.time;
   return time && months && days ? `每年 ${months.join('、')} 月 ${days.join('、')} 日 ${time}` : `cron ${spec}`;
 }

@@ -7,15 +7,20 @@ const SEARCH_MS = 366 * 4 * 24 * 60 * MINUTE_MS;
 interface Bounds {
   min: number;
   max: number;
+  /** Of its values, from the lowest. */
+  names?: readonly string[];
 }
 
 export const FIELD_BOUNDS = {
   minute: { min: 0, max: 59 },
   hour: { min: 0, max: 23 },
   dayOfMonth: { min: 1, max: 31 },
-  month: { min: 1, max: 12 },
-  dayOfWeek: { min: 0, max: 6 }, // Sunday is 0
+  month: { min: 1, max: 12, names: 'jan feb mar apr may jun jul aug sep oct nov dec'.split(' ') },
+  dayOfWeek: { min: 0, max: 6, names: 'sun mon tue wed thu fri sat'.split(' ') },
 } satisfies Record<string, Bounds>;
+
+/** 29 February comes in leap years only. */
+export const DAYS_IN_MONTH = [31, 29, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31];
 
 type FieldName = keyof typeof FIELD_BOUNDS;
 
@@ -32,35 +37,70 @@ export function parseCron(expression: unknown): ParsedCron {
   return { raw: expression, ...Object.fromEntries(sets) };
 }
 
-export function parseField(field: string, { min, max }: Bounds): Set<number> {
-  if (!field.trim()) throw new Error(`字段为空，期望 ${min}-${max}`);
-  const parts = field.split(',').map((part) => part.trim());
-  const values = parts.filter(Boolean).flatMap((part) => valuesOf(part, { min, max }));
+export function parseField(field: string, bounds: Bounds): Set<number> {
+  if (!field.trim()) throw new Error(`字段为空，期望 ${bounds.min}-${bounds.max}`);
+  const values = partsOf(field).flatMap((part) => valuesOf(part, bounds));
   if (values.length === 0) throw new Error(`字段为空集：${field}`);
   return new Set(values);
 }
 
-function valuesOf(part: string, { min, max }: Bounds): number[] {
-  const every = (step: number) => Array.from({ length: Math.floor((max - min) / step) + 1 }, (_, i) => min + i * step);
-  if (part === '*') return every(1);
-  if (part.startsWith('*/')) {
-    const step = Number.parseInt(part.slice(2), 10);
-    if (!(step >= 1)) throw new Error(`步长非法：${part}`);
-    return every(step);
-  }
-  if (!/^\d+$/.test(part)) throw new Error(`不支持的表达式：${part}`);
-  const value = Number(part);
-  if (value < min || value > max) throw new Error(`数值越界：${part}（期望 ${min}-${max}）`);
-  return [value];
+const partsOf = (field: string): string[] =>
+  field
+    .split(',')
+    .map((part) => part.trim())
+    .filter(Boolean);
+
+/** "*", "5", "1-5", "mon-fri", each also with a step. A range may go over the end: "fri-mon". */
+function valuesOf(part: string, bounds: Bounds): number[] {
+  const { min, max } = bounds;
+  const [range = '', stepText] = part.split(/\/(.*)/s);
+  const step = stepText === undefined ? 1 : Number.parseInt(stepText, 10);
+  if (!(step >= 1)) throw new Error(`步长非法：${part}`);
+  const [from, to, ...more] = range === '*' ? [min, max] : range.split('-').map((text) => numberOf(text, part, bounds));
+  if (more.length > 0) throw new Error(`不支持的表达式：${part}`);
+  const count = max - min + 1;
+  const last = to ?? (stepText === undefined ? from! : max);
+  const length = (last < from! ? last + count : last) - from! + 1;
+  return Array.from({ length: Math.ceil(length / step) }, (_, i) => min + ((from! + i * step - min) % count));
 }
 
-/** What is wrong with an expression; "" when nothing is. */
+function numberOf(text: string, part: string, { min, max, names = [] }: Bounds): number {
+  const name = names.indexOf(text.toLowerCase());
+  if (name >= 0) return min + name;
+  if (!/^\d+$/.test(text)) throw new Error(`不支持的表达式：${part}`);
+  const value = Number(text);
+  if (value < min || value > max) throw new Error(`数值越界：${part}（期望 ${min}-${max}）`);
+  return value;
+}
+
+/** What is wrong with an expression that somebody sets; "" when nothing is. Some that are stored go on without passing here. */
 export function cronError(expression: unknown): string {
   try {
-    parseCron(expression);
-    return '';
+    const cron = parseCron(expression);
+    for (const [i, field] of cron.raw.trim().split(/\s+/).entries()) checkSteps(field, Object.values(FIELD_BOUNDS)[i]!);
+    const comes = [...cron.month].some((month) => Math.min(...cron.dayOfMonth) <= DAYS_IN_MONTH[month - 1]!);
+    return comes ? '' : `没有这样的日期：${cron.raw}`;
   } catch (error) {
     return errorMessage(error);
+  }
+}
+
+/** A longer step would begin anew each time: every 90 minutes isn't to be had in this way. */
+function checkSteps(field: string, { min, max }: Bounds): void {
+  for (const part of partsOf(field)) {
+    const step = part.split(/\/(.*)/s)[1];
+    if (step === undefined) continue;
+    const longest = max - min + 1;
+    if (!/^\d+$/.test(step) || Number(step) > longest) throw new Error(`步长非法：${part}（期望 1-${longest}）`);
+  }
+}
+
+/** null for one that can't be understood. */
+export function storedCron(expression: string): ParsedCron | null {
+  try {
+    return parseCron(expression);
+  } catch {
+    return null;
   }
 }
 

@@ -1,6 +1,11 @@
-import { type JsonRecord, recordOf } from '../../../../base/data/shared/objects';
+import { timeIn } from '../../../../base/data/shared/clock-times';
+import { localDateStr } from '../../../../base/data/shared/dates';
+import { isRecord, type JsonRecord, recordOf } from '../../../../base/data/shared/objects';
+import { spokenDay } from '../../../../base/data/shared/spoken-days';
+import { meantPath } from '../../../../base/files/main/paths';
 import type { CronJobInput } from '../../../../shell/bridge/shared/types';
 import type { CronJob } from '../../../../shell/store/shared/records';
+import type { ToolContext } from '../../main/context';
 import type { JobList } from '../../main/job-list';
 import { failure, type ToolResult, toolClass } from '../../main/tool';
 
@@ -22,7 +27,7 @@ const JOB = {
     spec: {
       type: 'string',
       description:
-        'at：本地时间，如 "2026-03-05T09:00"，或毫秒时间戳；every：分钟数，1 到 43200；cron：标准五段表达式，如 "0 9 * * *" 是每天九点',
+        'at：本地时间，如 "2026-03-05T09:00"，或毫秒时间戳；every：分钟数，1 到 43200；cron：五段表达式（分 时 日 月 周），如 "0 9 * * *" 是每天九点，"30 8 * * 1-5" 是工作日 8:30；日和周都写时要同时符合',
     },
     executor: {
       type: 'string',
@@ -31,7 +36,8 @@ const JOB = {
     },
     payload: {
       type: 'object',
-      description: 'notify：{title, body?}；agent_run：{prompt, workspace?}，workspace 是工作的文件夹，默认用户主目录',
+      description:
+        'notify：{title, body?}；agent_run：{prompt, workspace?}，workspace 是工作的文件夹，要已经存在，默认用户主目录',
     },
     enabled: { type: 'boolean', description: '是否启用，默认 true' },
   },
@@ -50,16 +56,22 @@ export const AutomationTool = toolClass({
     },
     required: ['action'],
   },
-  async check({ action, job, jobId }, { jobs }) {
-    if (action === 'create') return job ? checkJob(jobs, recordOf(job)) : failure('create 操作需要 job 参数');
+  async check({ action, job, jobId }, context) {
+    const { jobs } = context;
+    if (action === 'create' && !job) return failure('create 操作需要 job 参数');
+    if (action === 'create') {
+      const fault = jobs?.faultIn?.(meantJob(job, context));
+      return fault ? failure(`创建任务失败：${fault}`) : null;
+    }
     if (action !== 'delete') return null;
     if (!jobId) return failure('delete 操作需要 jobId 参数');
     const known = (await jobs?.listJobs()) ?? [];
     return known.some(({ id }) => id === jobId) ? null : failure(`没有 ID 为 ${jobId} 的定时任务，先用 list 看一看`);
   },
-  implementation: (args, { jobs }) => {
+  implementation: (args, context) => {
+    const { jobs } = context;
     if (!jobs) return failure('加载定时任务模块失败：这里没有定时任务');
-    return { list, create, delete: remove }[args.action](jobs, args);
+    return { list, create, delete: remove }[args.action](jobs, args, context);
   },
 });
 
@@ -75,30 +87,40 @@ function kindOf({ type, spec }: CronJob): string {
   return type === 'every' ? `每 ${spec} 分钟` : `cron ${spec}`;
 }
 
-function checkJob(jobs: JobList | undefined, job: JsonRecord): ToolResult | null {
-  const fault = jobs?.faultIn?.({ ...job, spec: specOf(job) } as unknown as CronJobInput);
-  return fault ? failure(`创建任务失败：${fault}`) : null;
-}
-
-async function create(store: JobList, args: JsonRecord): Promise<ToolResult> {
+async function create(store: JobList, args: JsonRecord, context: ToolContext): Promise<ToolResult> {
   if (!args.job) return failure('create 操作需要 job 参数');
-  // With an id it would change the job of that id.
-  const { id: _, ...asked } = recordOf(args.job);
-  const { ok, job, error } = await store.upsertJob({ ...asked, spec: specOf(asked) } as unknown as CronJobInput);
+  const { ok, job, error } = await store.upsertJob(meantJob(args.job, context));
   if (!ok || !job) return failure(`创建任务失败：${error}`);
   return { success: true, message: `已创建定时任务「${job.name}」（ID: ${job.id}）`, data: { job } };
 }
 
-/**
- * The scheduler takes texts, for a moment its milliseconds; models also write numbers and local times. What is neither
- * stays for it to refuse.
- */
-function specOf({ type, spec }: JsonRecord): string {
+/** What a model asks for, as the scheduler takes it. With an id it would change the job of that id. */
+function meantJob(asked: unknown, { workDir, now }: ToolContext): CronJobInput {
+  const { id: _, payload, ...job } = recordOf(asked);
+  const { workspace } = recordOf(payload);
+  const folder = workspace ? { workspace: meantPath(workDir, String(workspace)) } : {};
+  return {
+    ...job,
+    spec: specOf(job, now()),
+    payload: isRecord(payload) ? { ...payload, ...folder } : payload,
+  } as unknown as CronJobInput;
+}
+
+/** The scheduler takes texts, for a moment its milliseconds; what is neither a number nor a time stays for it to refuse. */
+function specOf({ type, spec }: JsonRecord, now: Date): string {
   const text = String(spec ?? '').trim();
-  if (type !== 'at' || /^-?\d+$/.test(text)) return text;
-  // Without a time of day it would count as UTC.
-  const ms = Date.parse(/^\d{4}-\d{2}-\d{2}$/.test(text) ? `${text}T00:00` : text);
-  return Number.isNaN(ms) ? text : String(ms);
+  return type === 'at' && !/^-?\d+$/.test(text) ? String(momentIn(text, now) ?? text) : text;
+}
+
+const ISO_TIME = /^(\d{4}-\d{2}-\d{2})T\d{2}:\d{2}(:\d{2}(\.\d+)?)?(Z|[+-]\d{2}:?\d{2})?$/i;
+
+/** "2026-03-05T09:00", with a zone or without, "明天下午3点"; a day alone begins at midnight. */
+function momentIn(text: string, now: Date): number | null {
+  const calendar = { today: localDateStr(now), leans: 'future' as const };
+  const [, isoDay] = ISO_TIME.exec(text) ?? [];
+  const { time, words } = timeIn(text) ?? { time: '00:00', words: '' };
+  const day = spokenDay(isoDay ?? text.replace(words, '').trim(), calendar);
+  return day ? Date.parse(isoDay ? text : `${day}T${time}`) : null;
 }
 
 async function remove(store: JobList, { jobId }: JsonRecord): Promise<ToolResult> {
