@@ -10,11 +10,11 @@ export interface RunConversation {
 
 export const conversationIdOf = (runId: string): string => `session_cron_${runId}`;
 
-/** An agent job's run as a conversation of its own; null for one that has nothing to say, or never was. The same run gives the same. */
+/** An agent job's run as a conversation of its own; null for one that has nothing to say, or came to no end. The same run gives the same. */
 export function conversationOfRun(run: CronRun): RunConversation | null {
   const { id, jobId, jobName, executor, prompt, status, startedAt, finishedAt } = run;
   const output = run.detail ?? run.result ?? '';
-  if (executor !== 'agent_run' || status === 'missed' || !id || !output.trim()) return null;
+  if (executor !== 'agent_run' || (status !== 'success' && status !== 'failed') || !id || !output.trim()) return null;
   const failure = status === 'success' ? '' : '⚠ 本次任务执行失败，以下是失败信息：\n';
   const end = finishedAt || startedAt;
   return {

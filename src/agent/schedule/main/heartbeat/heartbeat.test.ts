@@ -101,6 +101,17 @@ test('carries out the note once, and again when the user has written more, also 
   expect(server.requests.length).toBe(4);
 });
 
+test('a note that is reported unfinished goes on with the next look, as long as it gets on', async () => {
+  put('jian.md', '整理照片');
+  const unfinished = (progress: string) => [
+    { calls: [{ name: 'jian_update_status', args: { status: 'in_progress', progress, note: '剩下的下次继续' } }] },
+    { text: ['好了'] },
+  ];
+  server.answer(...['1/3', '2/3', '2/3'].flatMap(unfinished));
+  for (let i = 0; i < 5; i++) await beat();
+  expect(server.requests.length).toBe(6);
+});
+
 test.each([
   ['the model refuses', { status: 401, body: { error: { message: 'wrong key' } } }, '笺任务未正常完成：'],
   ['no model is set up', null, 'AI 未配置，无法执行笺任务'],

@@ -7,7 +7,7 @@ import type { Log } from '../../../../shell/log/main/log';
 import type { StoreFiles } from '../../../../shell/store/main/store-files';
 import type { HeartbeatRegistry } from '../../../../shell/store/shared/records';
 import type { Notify } from '../unwatched-run';
-import { type NoteTask, notePath, splitNote } from './note';
+import { goesOn, type NoteTask, notePath, splitNote } from './note';
 import type { NoteConsent } from './note-consent';
 import { diffSnapshots, formatChangeSummary, quickHash } from './workspace-snapshot';
 
@@ -103,7 +103,7 @@ export class Heartbeat {
       await this.options.runNote({ workspace, text, changes, files: files.map(([path]) => path) });
       if (isQuitting()) return;
       const handled = handledText(workspace, text);
-      after.jianHash = quickHash(handled);
+      after.jianHash = goesOn(text, handled) ? undefined : quickHash(handled);
       this.options.consent.accept(workspace, handled);
       // What the agent has written is no news to the user.
       after.deskSnapshot = await snapshot(workspace);

@@ -32,6 +32,10 @@ export function splitNote(text: string): { instructions: string; status: string 
   };
 }
 
+/** Whether the agent has left something for the next time, and got on since the last one. */
+export const goesOn = (before: string, after: string): boolean =>
+  /^- 状态：in_progress$/m.test(splitNote(after).status) && splitNote(after).status !== splitNote(before).status;
+
 /** A marker inside a text would end the block there. */
 const withoutMarkers = (text: string): string => text.replace(/<!--(?=\s*\/?exec-log)/g, '<! --');
 
