@@ -20,7 +20,7 @@ const job = (more: Partial<CronJob>) =>
     spec: '0 20 * * *',
     enabled: true,
     executor: 'agent_run',
-    payload: { prompt: '推荐一部电影', workspace: '/films' },
+    payload: { prompt: '推荐一部电影', workspace: tmpdir() },
     createdAt: 1,
     lastRunAt: null,
     nextRunAt: Date.now() + 1e9,
@@ -54,7 +54,7 @@ test('a job is made from a template, changed without losing what the form does n
   await page.click('.cron-job >> nth=0 >> text=编辑');
   await page.fill('#cron-name', '今晚的电影');
   await page.click('#cron-save');
-  await expect.poll(() => jobs()[0]).toMatchObject({ name: '今晚的电影', payload: { workspace: '/films' } });
+  await expect.poll(() => jobs()[0]).toMatchObject({ name: '今晚的电影', payload: { workspace: tmpdir() } });
   const full = vi.spyOn(app.main.store, 'update').mockImplementation(() => {
     throw new Error('磁盘满了');
   });

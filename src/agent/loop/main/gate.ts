@@ -263,8 +263,9 @@ export class Gate {
   }
 
   private async replacedBy(toolName: string, args: JsonRecord): Promise<ReplacedFile | undefined> {
-    if (toolName !== 'file_write') return undefined;
-    const [target] = await targetPaths(toolName, { path: args.file_path || args.path }, this.options.toolContext);
+    if (toolName !== 'file_write' && toolName !== 'create_skill') return undefined;
+    const place = toolName === 'file_write' ? { path: args.file_path || args.path } : args;
+    const [target] = await targetPaths(toolName, place, this.options.toolContext);
     // What can't be read is told by the tool.
     return target && replacedFile(target.path, String(args.content ?? '')).catch(() => undefined);
   }

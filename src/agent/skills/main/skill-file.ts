@@ -22,9 +22,9 @@ export interface SkillFolder {
 }
 
 export type FoundSkill = Pick<ParsedSkill, 'name' | 'description' | 'content' | 'triggers'> &
-  Pick<SkillFolder, 'source'>;
+  Pick<SkillFolder, 'source'> & { path: string };
 
-const SKILL_FILE = 'SKILL.md';
+export const SKILL_FILE = 'SKILL.md';
 
 /** What was read last. The agent looks at all skills in each of its turns. */
 const known = new Map<string, { stamp: string; skill: ParsedSkill | null }>();
@@ -116,8 +116,8 @@ export function findSkill(
   for (const { dir, source } of folders)
     for (const skill of skillsIn(dir)) {
       if (skill.name !== name) continue;
-      const { description, content, triggers } = skill;
-      return hiddenNames.includes(name) ? null : { name, description, content, triggers, source };
+      const { description, content, triggers, path } = skill;
+      return hiddenNames.includes(name) ? null : { name, description, content, triggers, source, path };
     }
   return null;
 }

@@ -89,6 +89,17 @@ test('a skill is changed by its name, wherever it lies', () => {
   expect(() => library.delete('没有')).toThrow('技能不存在');
 });
 
+test('a folder that another skill has is never taken', async () => {
+  const { root, library, names } = libraryWith({ 'skills/weekly/SKILL.md': skill('我的周报', '自己写的') });
+  const made = library.fileFor('weekly', skill('weekly'));
+  expect(made).toBe(join(root, 'skills/weekly-2/SKILL.md'));
+  expect(library.harmOf('weekly')).toBeNull();
+  expect(() => library.delete('weekly')).toThrow('技能不存在');
+  await library.install('weekly', folderWith({ 'SKILL.md': skill('weekly') }));
+  expect(names()).toEqual(['weekly', '我的周报']);
+  expect(library.fileFor('x', skill('我的周报'))).toBe(join(root, 'skills/weekly/SKILL.md'));
+});
+
 test('a skill that the user put there can be renamed and deleted, whatever it calls itself', () => {
   const { library, names } = libraryWith({ 'skills/a/SKILL.md': skill('写作/润色'), 'skills/b.md': skill('..') });
   expect(library.edit({ oldName: '写作/润色', newName: '润色' })).toBe('润色');

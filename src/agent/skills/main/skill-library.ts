@@ -5,7 +5,7 @@ import { randomText } from '../../../base/data/shared/ids';
 import { whenFree } from '../../../base/files/main/busy';
 import { isPathInside, normPath } from '../../../base/files/main/paths';
 import { visibleName } from '../../workbench/shared/visible-text';
-import { parseSkillText, scanSkillsDirectory, updateSkillFrontmatter } from './skill-file';
+import { parseSkillFile, parseSkillText, scanSkillsDirectory, updateSkillFrontmatter } from './skill-file';
 import { libraryDir, listSkills } from './skill-folders';
 
 interface SkillEdit {
@@ -60,26 +60,28 @@ export class SkillLibrary {
     return file ? { path: dirname(file) === this.dir ? file : dirname(file), file } : null;
   }
 
-  /** The skill that calls itself so, else the folder of that name. */
+  /** The skill that calls itself so, else a folder of that name that is no other skill's. */
   private find(name: string): Entry | null {
     const named = this.findNamed(name);
     if (named) return named;
     const path = this.resolveUserSkillDir(name);
-    return existsSync(path) ? { path, file: join(path, 'SKILL.md') } : null;
+    const file = join(path, 'SKILL.md');
+    return existsSync(path) && !parseSkillFile(file)?.name ? { path, file } : null;
   }
 
   /** What an installation under this name would do to a skill that the user has; null for nothing. */
   harmOf(name: string): string | null {
     if (visibleName(name) !== name) return '名字里藏着看不见的字符，看起来可能和别的技能一样';
-    if (this.find(name)) return '技能库里已经有同名的技能，安装后它会被替换';
+    if (this.findNamed(name)) return '技能库里已经有同名的技能，安装后它会被替换';
     const other = listSkills(undefined, this.userData).find((skill) => skill.name === name);
     return other ? `和一个${other.sourceLabel}技能同名，安装后用的就是这一个了` : null;
   }
 
-  /** Where a text belongs that the agent wrote: in the place of the skill with its name, if there is one. */
+  /** Where a text belongs that the agent wrote: in the place of the skill with its name, if there is one, else in a folder of its own. */
   fileFor(folderName: string, content: string): string {
-    const place = join(this.dir, folderName, 'SKILL.md');
-    return (this.findNamed(parseSkillText(content, place).name) ?? this.find(folderName))?.file ?? place;
+    const place = join(this.dir, folderName);
+    const { name } = parseSkillText(content, join(place, 'SKILL.md'));
+    return this.findNamed(name)?.file ?? join(free(place), 'SKILL.md');
   }
 
   /** Copies a skill's folder into the library. The old one of that name stays until the new one is whole. */
@@ -88,7 +90,7 @@ export class SkillLibrary {
     const fresh = join(this.aside, 'new', randomText(10));
     try {
       await copySkill(skillDir, fresh);
-      const old = this.find(name);
+      const old = this.findNamed(name);
       const isFile = old !== null && old.path === old.file;
       const target = old && !isFile ? old.path : free(place);
       mkdirSync(this.dir, { recursive: true });
@@ -132,10 +134,12 @@ export class SkillLibrary {
     const name = (newName || oldName).trim();
     if (!name) throw new Error('技能名称不能为空');
     const isFile = entry.path === entry.file;
-    const target = name === oldName ? entry.path : join(this.dir, plainName(name) + (isFile ? '.md' : ''));
-    const isSame = normPath(target).toLowerCase() === normPath(entry.path).toLowerCase();
-    const other = name === oldName ? null : this.find(name);
-    if ((!isSame && existsSync(target)) || (other && other.path !== entry.path)) throw new Error('已存在同名技能');
+    const folder = name === oldName ? entry.path : join(this.dir, plainName(name));
+    const target = isFile && name !== oldName ? `${folder}.md` : folder;
+    const isOther = (path: string): boolean => normPath(path).toLowerCase() !== normPath(entry.path).toLowerCase();
+    const other = name === oldName ? null : this.findNamed(name);
+    const taken = [folder, target].some((path) => isOther(path) && existsSync(path));
+    if (taken || (other && other.path !== entry.path)) throw new Error('已存在同名技能');
 
     if (target !== entry.path) move(entry.path, target);
     try {

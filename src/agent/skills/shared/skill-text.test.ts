@@ -24,6 +24,16 @@ test.each([
     { description: '用一句话 说清楚: 好\n再说', name: 'x' },
   ],
   ['description: |\n  一\n  - 二\nname: x', { description: '一\n- 二', name: 'x' }],
+  [
+    'description: "第一行：\\"好\\"\n  第二行: x"\nauthor:\n  name: 李雷\n  tags:\n    - x\nname: \'it\'\'s\' # 备注',
+    { description: '第一行："好" 第二行: x', author: '', name: "it's" },
+  ],
+  [
+    'description:\n  没有引号，\n\n  分两段\ntags: [a,\n  "b, c"]',
+    { description: '没有引号，\n分两段', tags: ['a', 'b, c'] },
+  ],
+  ['author:\n  name: 李雷\n  mail: x\nname: y', { author: '', name: 'y' }],
+  ['description: "没有合上\nname: "a" 和 "b"', { description: '"没有合上', name: '"a" 和 "b"' }],
   ['constructor: x\n__proto__: y', { constructor: 'x', ['__proto__']: 'y' }],
 ])('%j is read', (header, values) => {
   expect(parse(header)).toEqual(values);
@@ -42,4 +52,14 @@ test('a rewrite changes what it was given, and nothing else', () => {
     '---\n# 说明\nname: new\nlicense: MIT\ndescription: 新的 说明\ntags: [x, y]\n\n---\n正文',
   );
   expect(withHeader('# 标题', { name: 'a', tags: [] })).toBe('---\nname: a\ntags: []\n---\n\n# 标题');
+});
+
+test('what is written back is YAML, and reads as it was meant', () => {
+  const text = '---\nname: a\nauthor:\n  name: 李雷\ndescription: "旧的\n  说明"\n# 尾注\n---\n正文';
+  const changes = { name: '[草稿] 周报', description: '用法: 每周 #1 "写"', tags: ['a, b', 'c'] };
+  const changed = withHeader(text, changes);
+  expect(changed).toBe(
+    '---\nname: "[草稿] 周报"\nauthor:\n  name: 李雷\ndescription: "用法: 每周 #1 \\"写\\""\n# 尾注\ntags: ["a, b", c]\n---\n正文',
+  );
+  expect(parse(splitSkillText(changed).header!.join('\n'))).toEqual({ ...changes, author: '' });
 });

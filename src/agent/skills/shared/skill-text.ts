@@ -11,6 +11,7 @@ interface HeaderLine {
   line: string;
   /** What the line belongs to. */
   key: string | null;
+  /** "text" goes on with a value, or holds keys of its own that aren't the skill's. */
   role: 'key' | 'item' | 'text' | 'other';
   value: string;
 }
@@ -28,16 +29,16 @@ export function splitSkillText(raw: string): SkillText {
   return { header: lines.slice(1, end), body: body.join('\n') };
 }
 
-/** Its own small subset of YAML: texts and lists of texts, one level deep, without escapes. */
+/** The part of YAML that skills use: texts in all their forms, and lists of texts. Nothing becomes a number or a date. */
 export function parseSimpleYaml(header: readonly string[]): Map<string, HeaderValue> {
   const values = new Map<string, HeaderValue>();
   const lines = readHeader(header);
   for (const [i, { key, role, value }] of lines.entries()) {
     if (key === null) continue;
-    if (role === 'key') values.set(key, BLOCK.test(value) ? textBelow(lines, i) : valueIn(value));
+    if (role === 'key') values.set(key, valueFrom(value, textsBelow(lines, i)));
     if (role !== 'item') continue;
     const items = values.get(key);
-    const item = unquotedItem(value);
+    const item = scalar(value.trim());
     values.set(key, [...(Array.isArray(items) ? items : []), ...(item ? [item] : [])]);
   }
   return values;
@@ -58,9 +59,18 @@ export function withHeader(raw: string, changes: Readonly<Record<string, unknown
 }
 
 function formatFrontmatterValue(key: string, value: unknown): string {
-  if (key !== 'tags') return String(value).replace(/\r?\n/g, ' ').trim();
-  return `[${normalizeTags(Array.isArray(value) ? value : []).join(', ')}]`;
+  if (key === 'tags')
+    return `[${normalizeTags(Array.isArray(value) ? value : [])
+      .map(written)
+      .join(', ')}]`;
+  return written(String(value).replace(/\r?\n/g, ' ').trim());
 }
+
+/** In quotes where it would mean something else without. */
+const written = (text: string, _?: number, list?: readonly string[]): string =>
+  /^[[\]{}#&*!|>'"%@`,]|^[-?:](\s|$)|:(\s|$)|\s#/.test(text) || (list && /[,[\]{}]/.test(text))
+    ? JSON.stringify(text)
+    : text;
 
 /** A list, or a text with commas between the tags. */
 export function normalizeTags(value: unknown): string[] {
@@ -69,46 +79,76 @@ export function normalizeTags(value: unknown): string[] {
 }
 
 /** The value is the text that stands below, further in: kept in lines, or flowing. */
-const BLOCK = /^[|>][+-]?$/;
+const BLOCK = /^[|>][+-]?\d?[+-]?(\s+#.*)?$/;
 
+const INNER_KEY = /^[\w.-]+:(\s|$)/;
+
+/** Only what stands as far out as the first key is a key of the skill's. */
 function readHeader(header: readonly string[]): HeaderLine[] {
   let key: string | null = null;
-  let blockIndent = Number.POSITIVE_INFINITY;
+  let keyIndent = 0;
+  /** Whatever stands further in is text, or has keys of its own. */
+  let isBlock = false;
+  let isEmpty = false;
   return header.map((line) => {
     const text = line.trim();
-    const indent = line.search(/\S|$/);
-    if (blockIndent !== Number.POSITIVE_INFINITY && (!text || indent > blockIndent))
-      return { line, key, role: 'text', value: text };
-    blockIndent = Number.POSITIVE_INFINITY;
+    const isInner = key !== null && line.search(/\S|$/) > keyIndent;
+    isBlock ||= isInner && isEmpty && INNER_KEY.test(text);
+    isEmpty &&= !text;
+    if (isBlock && (!text || isInner)) return { line, key, role: 'text', value: text };
+    isBlock = false;
     if (!text || text.startsWith('#')) return { line, key, role: 'other', value: '' };
-    if (key !== null && text.startsWith('- ')) return { line, key, role: 'item', value: text.slice(2) };
+    if (key !== null && /^-( |$)/.test(text)) return { line, key, role: 'item', value: text.slice(2) };
+    if (isInner) return { line, key, role: 'text', value: text };
     const colon = text.indexOf(':');
     if (colon < 0) return { line, key, role: 'other', value: '' };
+    if (key === null) keyIndent = line.search(/\S/);
     key = text.slice(0, colon).trim();
     const value = text.slice(colon + 1).trim();
-    if (BLOCK.test(value)) blockIndent = indent;
+    isBlock = BLOCK.test(value);
+    isEmpty = !value;
     return { line, key, role: 'key', value };
   });
 }
 
-function textBelow(lines: readonly HeaderLine[], at: number): string {
-  const end = lines.findIndex(({ role }, i) => i > at && role !== 'text');
-  const texts = lines.slice(at + 1, end < 0 ? lines.length : end).map(({ value }) => value);
-  const isFlowing = lines[at]!.value.startsWith('>');
-  return (
-    isFlowing
-      ? texts
-          .map((text) => text || '\n')
-          .join(' ')
-          .replace(/ ?\n ?/g, '\n')
-      : texts.join('\n')
-  ).trim();
+/** What goes on with the value of a key; blank lines stand for themselves. */
+function textsBelow(lines: readonly HeaderLine[], at: number): string[] {
+  const end = lines.findIndex(({ role }, i) => i > at && role !== 'text' && role !== 'other');
+  const below = lines.slice(at + 1, end < 0 ? lines.length : end);
+  return below.filter(({ role, line }) => role === 'text' || !line.trim()).map(({ value }) => value);
 }
 
-function valueIn(written: string): HeaderValue {
-  const value = /^(["']).*\1$/s.test(written) ? written.slice(1, -1) : written;
-  if (!/^\[.*\]$/s.test(value)) return value;
-  return value.slice(1, -1).split(',').map(unquotedItem).filter(Boolean);
+function valueFrom(first: string, below: readonly string[]): HeaderValue {
+  if (first.startsWith('|') && BLOCK.test(first)) return below.join('\n').trim();
+  if (BLOCK.test(first)) return flowing(below);
+  if (!first && INNER_KEY.test(below[0] ?? '')) return '';
+  const value = flowing([first, ...below]);
+  return /^\[.*\]$/s.test(value) ? itemsIn(value.slice(1, -1)) : scalar(value);
 }
 
-const unquotedItem = (item: string): string => item.trim().replace(/^["']/, '').replace(/["']$/, '');
+/** A line's end is a space, an empty line is one. */
+const flowing = (texts: readonly string[]): string =>
+  texts
+    .map((text) => text || '\n')
+    .join(' ')
+    .replace(/ ?\n ?/g, '\n')
+    .trim();
+
+const QUOTED = /"(?:[^"\\]|\\.)*"|'(?:[^']|'')*'/s;
+const ITEM = new RegExp(`\\s*(${QUOTED.source}|[^,]*)\\s*(?:,|$)`, 'gs');
+const WHOLE = new RegExp(`^(${QUOTED.source})(?:\\s+#.*)?$`, 's');
+
+const itemsIn = (list: string): string[] =>
+  [...list.matchAll(ITEM)].map(([, item]) => scalar(item!.trim())).filter(Boolean);
+
+/** A text without the quotes and signs that only YAML needs. */
+function scalar(value: string): string {
+  const quoted = WHOLE.exec(value)?.[1];
+  if (!quoted) return value;
+  const inner = quoted.slice(1, -1);
+  if (quoted.startsWith("'")) return inner.replaceAll("''", "'");
+  const signs: Record<string, string> = { n: '\n', t: '\t', r: '\r' };
+  return inner.replace(/\\(?:x(\w{2})|u(\w{4})|(.))/gs, (_, x, u, sign) =>
+    sign === undefined ? String.fromCharCode(Number.parseInt(x ?? u, 16)) : (signs[sign] ?? sign),
+  );
+}

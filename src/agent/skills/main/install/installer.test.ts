@@ -148,6 +148,31 @@ test('a repository is fetched from main or master; what came over plain http is 
   });
 });
 
+test('a link to one skill installs that one, from its branch', async () => {
+  const archive = readFileSync(
+    await zipOf({
+      'repo-dev/技能/pdf/SKILL.md': 'x',
+      'repo-dev/技能/pdf/a.md': 'x',
+      'repo-dev/技能/pdf2/SKILL.md': 'x',
+    }),
+  );
+  const asked: string[] = [];
+  answer = ({ url = '' }, response) => {
+    asked.push(url);
+    response.end(archive);
+  };
+  const link = 'https://github.com/me/repo/tree/dev/%E6%8A%80%E8%83%BD/';
+  for (const place of ['pdf', 'pdf/?tab=readme', 'pdf/SKILL.md']) {
+    const result = await installer().installer.install({ type: 'github', source: link + place });
+    expect(result).toMatchObject({ reviews: [{ name: 'pdf' }] });
+  }
+  expect(new Set(asked)).toEqual(new Set(['/me/repo/archive/refs/heads/dev.zip']));
+  for (const gone of ['word', '../../../..'])
+    expect(await installer().installer.install({ type: 'github', source: link + gone })).toMatchObject({
+      error: expect.stringContaining('仓库里没有这个文件夹：技能/'),
+    });
+});
+
 test('a download that never ends is given up', async () => {
   const path = join(newFolder(), 'x');
   const failure = (options: { maxBytes?: number; silenceMs?: number } = {}) =>

@@ -1,7 +1,9 @@
-import { existsSync, mkdirSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { randomText } from '../../../../base/data/shared/ids';
 import { errorMessage } from '../../../../base/data/shared/objects';
+import { kindOf } from '../../../../base/files/main/entry-kind';
+import { isPathInside } from '../../../../base/files/main/paths';
 import { notDone } from '../../../../shell/bridge/shared/failures';
 import type { SkillInstallRequest, SkillInstallResult, SkillReviewEntry } from '../../../../shell/bridge/shared/types';
 import type { ModelEndpointConfig } from '../../../../shell/store/shared/records';
@@ -55,10 +57,10 @@ export class SkillInstaller {
     try {
       const folder = join(tmpDir, 'extracted');
       mkdirSync(folder);
-      const { archive, isSecure } = await this.archiveOf(source, tmpDir);
+      const { archive, isSecure, part = '' } = await this.archiveOf(source, tmpDir);
       log('解压中...');
       await unpack(archive, folder);
-      const skills = skillsIn(folder);
+      const skills = skillsIn(part ? partOf(folder, part) : folder);
       if (skills.length === 0) throw new Error('未找到技能文件。压缩包里需要包含 SKILL.md 文件');
       const reviews = await this.review(skills, isSecure);
       isWaiting = reviews.some(({ verdict }) => verdict === 'caution' || verdict === 'dangerous');
@@ -73,7 +75,11 @@ export class SkillInstaller {
     }
   }
 
-  private async archiveOf(request: Source, tmpDir: string): Promise<{ archive: string; isSecure: boolean }> {
+  /** `part`: the folder in it that is wanted. */
+  private async archiveOf(
+    request: Source,
+    tmpDir: string,
+  ): Promise<{ archive: string; isSecure: boolean; part?: string }> {
     const { type } = request ?? {};
     const source = String(request?.source ?? '').trim();
     const archive = join(tmpDir, type === 'github' ? 'repo.zip' : 'download.zip');
@@ -84,10 +90,12 @@ export class SkillInstaller {
       return { archive, ...(await downloadFile(url, archive, this.options)) };
     };
     if (type === 'github') {
-      const repository = this.repositoryOf(source);
-      return download(`${repository}/archive/refs/heads/main.zip`).catch(() =>
-        download(`${repository}/archive/refs/heads/master.zip`),
-      );
+      const { address, branch, part } = this.repositoryOf(source);
+      const archiveAt = (name: string) => download(`${address}/archive/${name}.zip`);
+      // A link may lead to a version as well as to a branch.
+      const [first, second] = branch ? [`refs/heads/${branch}`, branch] : ['refs/heads/main', 'refs/heads/master'];
+      const found = archiveAt(first).catch(() => archiveAt(second));
+      return { ...(await found), part };
     }
     if (type === 'url') {
       if (!/^https?:\/\//.test(source)) throw new Error('链接必须以 http:// 或 https:// 开头');
@@ -98,11 +106,13 @@ export class SkillInstaller {
     return { archive: source, isSecure: true };
   }
 
-  private repositoryOf(source: string): string {
-    const [, owner, name] = /github\.com\/([^/?#\s]+)\/([^/?#\s]+)/.exec(source) ?? [];
+  private repositoryOf(source: string): { address: string; branch?: string; part?: string } {
+    const [, owner, name, branch, path] =
+      /github\.com\/([^/?#\s]+)\/([^/?#\s]+)(?:\/(?:tree|blob)\/([^/?#\s]+)([^?#\s]*))?/.exec(source) ?? [];
     const repository = name?.replace(/\.git$/, '');
     if (!owner || !repository) throw new Error(`无效的 GitHub 地址，格式应为：https://${GITHUB_HOST}/用户名/仓库名`);
-    return `${this.options.github ?? `https://${GITHUB_HOST}`}/${owner}/${repository}`;
+    const address = `${this.options.github ?? `https://${GITHUB_HOST}`}/${owner}/${repository}`;
+    return { address, branch, part: path && decodeURI(path).replace(/\/[^/]+\.md$|\/+$/i, '') };
   }
 
   private async review(skills: readonly FoundPackage[], isSecure: boolean): Promise<SkillReviewEntry[]> {
@@ -187,6 +197,14 @@ export class SkillInstaller {
       removeFolder(install.tmpDir);
     }
   }
+}
+
+/** A folder of the repository, which its archive holds in a single one. */
+function partOf(folder: string, part: string): string {
+  const path = join(folder, readdirSync(folder)[0] ?? '', part);
+  if (!isPathInside(path, folder) || kindOf(path) !== 'folder')
+    throw new Error(`仓库里没有这个文件夹：${part.slice(1)}`);
+  return path;
 }
 
 function withCaution(entry: SkillReviewEntry, found: string): SkillReviewEntry {

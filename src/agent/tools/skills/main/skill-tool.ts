@@ -1,9 +1,13 @@
 import { createHash } from 'node:crypto';
+import { basename, dirname, join } from 'node:path';
 import { errorMessage } from '../../../../base/data/shared/objects';
-import { type FoundSkill, findSkill } from '../../../skills/main/skill-file';
+import { type FoundSkill, findSkill, SKILL_FILE } from '../../../skills/main/skill-file';
+import { listSkillFiles } from '../../../skills/main/skill-files';
 import { skillFolders, sourceToLabel } from '../../../skills/main/skill-folders';
 import type { ToolContext } from '../../main/context';
 import { toolClass } from '../../main/tool';
+
+const MAX_FILES_SHOWN = 30;
 
 export const SkillTool = toolClass({
   name: 'use_skill',
@@ -20,7 +24,7 @@ export const SkillTool = toolClass({
     const { workDir, appDataDir, hiddenSkills } = context;
     const skill = findSkill(name, skillFolders(workDir, appDataDir), hiddenSkills);
     if (!skill) throw new Error(`未找到技能：${name}。请检查技能名称是否正确。`);
-    const instructions = skill.content + executionDirective(skill);
+    const instructions = skill.content + filesText(skill) + executionDirective(skill);
     const tokens = Math.ceil(instructions.length / 3);
     if (tokens > 4000) console.info(`[SkillTool] 技能「${name}」较长，约 ${tokens} tokens`);
     recordUse(context, skill);
@@ -34,6 +38,17 @@ export const SkillTool = toolClass({
     };
   },
 });
+
+/** Its text speaks of them by paths that begin in its folder, while the agent works in another. */
+function filesText({ path }: FoundSkill): string {
+  const folder = dirname(path);
+  const files = basename(path) === SKILL_FILE ? listSkillFiles(folder).filter((file) => file.path !== SKILL_FILE) : [];
+  if (files.length === 0) return '';
+  const shown = files.slice(0, MAX_FILES_SHOWN).map((file) => `- ${join(folder, file.path)}`);
+  const more = files.length > shown.length ? [`- …共 ${files.length} 个`] : [];
+  const about = `这个技能的文件都在 ${folder} 里。上文提到的相对路径从这个文件夹算起，读取和运行时请写完整路径：`;
+  return ['\n\n---', '', '## 技能自带的文件', '', about, ...shown, ...more].join('\n');
+}
 
 function executionDirective({ name, content }: FoundSkill): string {
   const isInteractive = /确认|询问|设计方向|风格/.test(content);

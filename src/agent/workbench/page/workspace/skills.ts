@@ -22,6 +22,10 @@ export function followSkills(): void {
   const load = (): unknown => loadSkills().catch((error) => console.warn('[Agent] init 预加载技能失败:', error));
   workspace.onChange.add(load);
   Store.on('agentHiddenSkills', showCount);
+  // The agent may have made one.
+  bridge?.ipc.on('agent-progress', (event) => {
+    if (event.type === 'stats' || (event.type === 'tool_complete' && event.toolName === 'create_skill')) load();
+  });
   load();
 }
 
