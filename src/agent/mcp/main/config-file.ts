@@ -69,10 +69,10 @@ export class McpConfigFile {
   private readonly path: string;
   private readonly file: JsonFile;
 
-  constructor(private readonly context: Pick<MainContext, 'userData' | 'secrets' | 'log'>) {
+  constructor(private readonly context: Pick<MainContext, 'userData' | 'secrets' | 'log' | 'bridge' | 'life'>) {
     this.path = join(context.userData, 'mcp-config.json');
     this.file = new JsonFile(this.path, {
-      onDamaged: (aside) => context.log.warn('[MCPManager] 服务器配置已损坏，原样留在:', aside),
+      onDamaged: (aside) => tellOfDamage(context, aside),
       mode: 0o600,
     });
   }
@@ -110,6 +110,14 @@ export class McpConfigFile {
       return config;
     });
   }
+}
+
+/** Many write it by hand, and a comma too many is soon there. */
+function tellOfDamage({ log, bridge, life }: Pick<MainContext, 'log' | 'bridge' | 'life'>, aside: string): void {
+  log.warn('[MCPManager] 服务器配置已损坏，原样留在:', aside);
+  const title = 'MCP 服务器的配置读不出来，现在一个服务器都没有';
+  const body = `mcp-config.json 的格式坏了，比如多了一个逗号。原来的内容都在 ${aside}：改好以后，把名字改回 mcp-config.json 就行。`;
+  bridge.send(life.mainWindow, 'agent-progress', { type: 'notify', title, body });
 }
 
 /** What can't be decrypted here reads as "", and stays in the file as it was until another text is typed. */

@@ -14,6 +14,36 @@ const MAX_BODY_BYTES = 8 * 1024 * 1024;
 const MAX_REDIRECTS = 5;
 const MAX_DETAIL_CHARS = 200;
 
+const WRONG_LOGIN = '（登录没有通过，请检查 Key，或者重新授权）';
+
+/** What a server answered in the place of what was asked for. */
+export class HttpRefusal extends Error {
+  constructor(
+    readonly status: number,
+    readonly detail: string,
+    what = 'MCP HTTP 请求失败',
+  ) {
+    super(`${what} (HTTP ${status}): ${detail}${status === 401 ? WRONG_LOGIN : ''}`);
+  }
+}
+
+class WebPage extends Error {}
+
+const refusalIn = (error: unknown): unknown => (error instanceof Error && error.cause) || error;
+
+/** Nobody reaches the server without signing in. */
+export const wantsLogin = (error: unknown): boolean => {
+  const refusal = refusalIn(error);
+  return refusal instanceof HttpRefusal && refusal.status === 401;
+};
+
+/** There is a server at the address, which may speak the other way. */
+export function mayTryOtherWay(error: unknown): boolean {
+  const refusal = refusalIn(error);
+  if (refusal instanceof WebPage) return true;
+  return refusal instanceof HttpRefusal && [400, 404, 405, 406, 415, 422, 501].includes(refusal.status);
+}
+
 /** Runs a request that ends with its time limit, or with the connection. */
 export async function within<T>(
   ms: number,
@@ -84,7 +114,7 @@ const isWebPage = ({ headers }: Response): boolean => /^text\/html\b/i.test(head
 export function refuseWebPage(response: Response): void {
   if (!isWebPage(response)) return;
   void response.body?.cancel();
-  throw new Error(WEB_PAGE);
+  throw new WebPage(WEB_PAGE);
 }
 
 export async function readText(response: Response): Promise<string> {

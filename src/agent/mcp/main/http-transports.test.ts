@@ -110,6 +110,20 @@ test.each<[string, Handler, object, string]>([
   await expect(connect(handle, options)).rejects.toThrow(reason);
 });
 
+test('a server that knows only the older way is found by its address', async () => {
+  let events: ServerResponse | undefined;
+  const { client } = await connect((asked, response) => {
+    if (asked.method === 'GET') events = stream(response);
+    if (asked.method === 'GET') return events!.write('event: endpoint\ndata: /messages\n\n');
+    if (asked.path !== '/messages') return page(response, 404);
+    const { id } = asked.message;
+    if (id !== undefined) events!.write(eventOf({ id, result: resultOf(asked.message) }));
+    return response.writeHead(202).end();
+  });
+  expect(await client.callTool('echo', { a: 1 })).toMatchObject({ content: [{ text: '{"a":1}' }] });
+  expect(client.getStatus().transport).toBe('sse');
+});
+
 test('what can’t be reached is told in words', async () => {
   const connectTo = (url: string) => new McpClient({ name: 'web', url, timeout: 20_000, fetch, log }).connect();
   await expect(connectTo('http://nobody.invalid/mcp')).rejects.toThrow('找不到服务器 nobody.invalid');

@@ -8,6 +8,14 @@ test.each([
     ['--key', 'SECRET'],
     ['--key', '***'],
   ],
+  [
+    ['--pass', 'geheim', '--user', 'li', '-p', '8080', '--transport', 'stdio'],
+    ['--pass', '***', '--user', 'li', '-p', '8080', '--transport', 'stdio'],
+  ],
+  [
+    ['--db-pwd=geheim', '--sid', 'a1b2c3d4e5f6a1b2c3d4e5f6'],
+    ['--db-pwd=***', '--sid', '***'],
+  ],
   [['--appKey=SECRET'], ['--appKey=***']],
   [['API_TOKEN=SECRET'], ['API_TOKEN=***']],
   [

@@ -25,8 +25,18 @@ export const maskArgs = (args: readonly string[]): string[] =>
     return name && isSecret(name, value) ? `${start}***` : hideLogins(argument);
   });
 
+/** Besides the names that logs know: how programs call what they want to be told in secret. */
+const SECRET_NAME = /(?:^|[_-])(?:key|pass\w*|pwd?|pin|pat|jwt|auth\w*|cred\w*|cookie|sig)$/i;
+/** Long, and of letters and digits in no order that a word or a path would have. */
+const RANDOM = /^(?=.*\d)(?=.*[a-z])[\w+=-]{24,}$/i;
+
 function isSecret(name: string, value: unknown): boolean {
   const text = String(value);
   const shown = sanitizeForLog({ [name]: text }) as Record<string, unknown>;
-  return /(?:^|[_-])key$/i.test(name) || /[a-z]Key$/.test(name) || shown[name] !== text || hideLogins(text) !== text;
+  return (
+    SECRET_NAME.test(name.replace(/([a-z])([A-Z])/g, '$1-$2')) ||
+    RANDOM.test(text) ||
+    shown[name] !== text ||
+    hideLogins(text) !== text
+  );
 }

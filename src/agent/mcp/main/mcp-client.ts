@@ -2,7 +2,7 @@ import { isRecord, type JsonRecord, recordOf } from '../../../base/data/shared/o
 import { timerMs } from '../../../base/data/shared/timers';
 import type { Log } from '../../../shell/log/main/log';
 import { shownAddress, validateMcpUrl } from '../shared/server-address';
-import type { HttpServer } from './http-requests';
+import { type HttpServer, mayTryOtherWay } from './http-requests';
 import { SseTransport } from './sse-transport';
 import { StdioTransport } from './stdio-transport';
 import { StreamableTransport } from './streamable-transport';
@@ -50,7 +50,8 @@ export class McpClient {
   connected = false;
   serverInfo: unknown = null;
   capabilities: unknown = null;
-  private readonly transport: McpTransport;
+  private transport: McpTransport;
+  private isClosed = false;
   private readonly pending = new Map<unknown, Waiting>();
   private requestId = 0;
   private renewal: Promise<void> | null = null;
@@ -59,8 +60,21 @@ export class McpClient {
     this.transport = transportOf(config);
   }
 
-  /** Leaves nothing running when it fails. */
+  /** Leaves nothing running when it fails. Few know in which of the two ways a server speaks at its address. */
   async connect(): Promise<void> {
+    const { mode } = this.transport;
+    try {
+      await this.greet();
+    } catch (error) {
+      if (mode === 'stdio' || this.isClosed || !mayTryOtherWay(error)) throw error;
+      this.transport = transportOf({ ...this.config, type: mode === 'sse' ? 'streamable' : 'sse' });
+      await this.greet().catch(() => {
+        throw error;
+      });
+    }
+  }
+
+  private async greet(): Promise<void> {
     try {
       await this.transport.start({
         onMessage: (message) => this.handleMessage(message),
@@ -69,7 +83,7 @@ export class McpClient {
       await this.initialize();
       this.connected = true;
     } catch (error) {
-      await this.disconnect();
+      await this.end();
       throw error;
     }
   }
@@ -136,7 +150,8 @@ export class McpClient {
         timer = setTimeout(() => reject(new Error(`MCP 请求超时 (${timeout}ms): ${method}`)), timerMs(timeout));
         this.pending.set(id, { resolve, reject });
         this.transport.send({ jsonrpc: '2.0', id, method, params }).catch((error: Error) => {
-          reject(error instanceof SessionGone ? error : new Error(`发送请求失败: ${error.message}`));
+          const failure = new Error(`发送请求失败: ${error.message}`, { cause: error });
+          reject(error instanceof SessionGone ? error : failure);
         });
       });
     } finally {
@@ -189,6 +204,11 @@ export class McpClient {
   }
 
   async disconnect(): Promise<void> {
+    this.isClosed = true;
+    await this.end();
+  }
+
+  private async end(): Promise<void> {
     this.connected = false;
     this.failAll(`MCP 服务器已断开 (${this.config.name})`);
     await this.transport.close();

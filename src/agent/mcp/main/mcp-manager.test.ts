@@ -4,9 +4,10 @@ import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { toolContext } from '../../../../e2e/harness/agent-run';
 import { mcpApp } from '../../../../e2e/harness/mcp';
+import { json, startWebServer } from '../../../../e2e/servers/mcp';
 import { offerMcpTools } from '../../tasks/main/mcp-tools';
 import { ToolRegistry } from '../../tools/main/registry';
-import type { McpManager } from './mcp-manager';
+import { McpManager } from './mcp-manager';
 import { McpSettings } from './mcp-settings';
 
 const SDK = import.meta.resolve('@modelcontextprotocol/server');
@@ -152,6 +153,21 @@ test('the settings tell how the last start of a server went, also one by a task'
   await start(app).manager.connectServer('broken');
   expect((await rows()).broken).toEqual({ tools: 2 });
 }, 60_000);
+
+test('a server that wants a login offers one; a preset that is applied again keeps its key', async () => {
+  const server = await startWebServer((_asked, response) => json(response, { error: 'sign in' }, 401));
+  const old = { headers: { Authorization: 'Bearer old-key' }, type: 'streamable', url: 'https://mcp.context7.com/mcp' };
+  const app = mcpApp({ context7: { ...old, disabled: true } });
+  const settings = new McpSettings(app.app);
+  await settings.add({ name: 'web', url: `${server.url}/mcp` });
+  const web = async () => (await settings.list()).servers.find(({ name }) => name === 'web');
+  await expect.poll(web).toMatchObject({ authType: 'oauth', oauth: null, failure: expect.stringContaining('401') });
+  await server.close();
+  vi.spyOn(McpManager.prototype, 'connectServers').mockResolvedValue([]);
+  await settings.applyPreset({ id: 'context7', key: ' ' });
+  expect(start(app).manager.config.mcpServers.context7).toEqual(old);
+  vi.restoreAllMocks();
+});
 
 test('whoever can’t sign in to a preset that needs no login any more is told the way', async () => {
   const entry = { url: 'http://127.0.0.1:9/mcp', authType: 'oauth' };

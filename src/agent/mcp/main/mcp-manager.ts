@@ -14,6 +14,7 @@ import {
   McpConfigFile,
   type McpServerConfig,
 } from './config-file';
+import { wantsLogin } from './http-requests';
 import { maskArgs, maskHeaders } from './masked';
 import { McpClient, TOOLS_CHANGED } from './mcp-client';
 import { McpTool } from './mcp-tool';
@@ -40,6 +41,8 @@ const REQUEST_MS = 60_000;
 export interface McpManagerOptions {
   /** Shows the user a page in the system's browser; rejects when it can't. */
   openExternal?(address: string): Promise<void>;
+  /** Where its servers start; without it, in the folder that the page shows. */
+  workDir?: string;
   /** A tool whose definition changed is in both lists. */
   onToolsChanged?(added: McpTool[], removed: McpTool[]): void;
   onProgress?(event: AgentProgressEvent): void;
@@ -89,7 +92,8 @@ export class McpManager implements OAuthOwner {
     this.userDataPath = context.userData;
     this.fetch = proxiedFetch(context);
     this.file = new McpConfigFile(context);
-    this.workspace = () => attempt('[MCP] 读取工作区', () => context.store.read('agentCurrentWorkspace'));
+    this.workspace = () =>
+      options.workDir ?? attempt('[MCP] 读取工作区', () => context.store.read('agentCurrentWorkspace'));
     this.openExternal = options.openExternal ?? ((address) => openLoginPage(context, address));
     this.onToolsChanged = options.onToolsChanged ?? (() => {});
     this.onProgress = options.onProgress ?? (() => {});
@@ -177,7 +181,7 @@ export class McpManager implements OAuthOwner {
       done: Promise.resolve()
         .then(() => this.connect(name, attempt))
         .catch((error) => {
-          if (!this.isShuttingDown && !attempt.isCancelled) this.recordFailure(name, inWords(errorMessage(error)));
+          if (!this.isShuttingDown && !attempt.isCancelled) this.recordFailure(name, error);
           throw error;
         })
         .finally(() => this.connecting.delete(name)),
@@ -265,13 +269,14 @@ export class McpManager implements OAuthOwner {
   }
 
   /** For the settings, which show how each server's last start went. */
-  private recordFailure(name: string, failure: string): void {
+  private recordFailure(name: string, error: unknown): void {
     const entry = this.config.mcpServers[name];
     // Where a login is missing, nothing was started.
     if (!entry || (isOAuthServer(entry) && !hasToken(entry))) return;
     this.changeManifest((manifest) => {
       const { savedAt = new Date().toISOString(), tools = [] } = manifest[name] ?? {};
-      manifest[name] = { savedAt, tools, failure };
+      const needsLogin = wantsLogin(error) && authTypeOf(entry) === 'none';
+      manifest[name] = { savedAt, tools, failure: inWords(errorMessage(error)), ...(needsLogin && { needsLogin }) };
     });
   }
 

@@ -1,16 +1,17 @@
 import { errorMessage, recordOf } from '../../../base/data/shared/objects';
-import { trimmed } from '../../../base/data/shared/text';
+import { asText, trimmed } from '../../../base/data/shared/text';
 import type { McpPresetSummary, McpServerInput, McpServerSummary } from '../../../shell/bridge/shared/types/agent';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { ToolContext } from '../../tools/main/context';
 import { MCPManageTool } from '../../tools/mcp/main/mcp-manage-tool';
-import { buildPresetEntry, getPresetById, MCP_PRESETS } from '../shared/presets';
+import { buildPresetEntry, getPresetById, keyIn, MCP_PRESETS } from '../shared/presets';
 import { shownAddress } from '../shared/server-address';
 import { McpConfigFile, type McpServerConfig } from './config-file';
 import { type FirstStarts, firstStartsOf } from './first-starts';
 import { maskArgs, maskHeaders } from './masked';
 import { McpManager } from './mcp-manager';
 import { withMemoryFile } from './memory-file';
+import { openLoginPage } from './open-login-page';
 import { ServerSegments } from './tool-names';
 import { readManifest, type ToolsManifest } from './tools-manifest';
 
@@ -55,9 +56,11 @@ export class McpSettings {
     const { id, name, authType } = preset;
     const { host, userData } = this.context;
     const targetDir = preset.needsTargetDir ? await host.system.desktopFolder() : '';
-    const entry = await withMemoryFile(buildPresetEntry(preset, { key: wanted.key, targetDir }), userData);
+    const { mcpServers: before } = await this.file.latest();
+    const key = asText(wanted.key).trim() || keyIn(preset, before[id]);
+    const entry = await withMemoryFile(buildPresetEntry(preset, { key, targetDir }), userData);
     await this.file.change(({ mcpServers }) => {
-      mcpServers[id] = entry;
+      mcpServers[id] = appliedAgain(entry, mcpServers[id]);
     });
     this.firstStarts.begin(id);
     const login = `。该服务器需 OAuth 授权：设置页「我的服务器」点「去授权」，或让 Agent 执行 mcp_manage oauth_login server_name="${id}"`;
@@ -73,6 +76,7 @@ export class McpSettings {
       name,
       segment: segments.of(name).toLowerCase(),
       ...summary(entry),
+      ...(manifest[name]?.needsLogin && { authType: 'oauth' as const }),
       ...(entry.disabled ? {} : this.lastStart(name, manifest)),
     }));
     return { servers };
@@ -120,7 +124,12 @@ export class McpSettings {
 
   async login(wanted: string) {
     const name = nameOf(wanted);
-    const { oauth } = new McpManager(this.context);
+    const openExternal = (address: string): Promise<void> => {
+      const { bridge, life } = this.context;
+      bridge.send(life.mainWindow, 'mcp-login-address', name, address);
+      return openLoginPage(this.context, address);
+    };
+    const { oauth } = new McpManager(this.context, { openExternal });
     const result = await oauth.startOAuthLogin(name).catch((error) => {
       throw withWayOn(name, error);
     });
@@ -128,6 +137,13 @@ export class McpSettings {
     if (!manual) this.firstStarts.begin(name);
     return { manual, authUrl: result.manual ? result.authUrl : '', message };
   }
+}
+
+/** What the user has signed in with stays. */
+function appliedAgain(entry: McpServerConfig, before: McpServerConfig | undefined): McpServerConfig {
+  if (entry.authType !== 'oauth' || before?.url !== entry.url) return entry;
+  const { oauth, clientId, clientSecret, redirectUri } = before!;
+  return { ...entry, oauth, clientId, clientSecret, redirectUri };
 }
 
 /** A preset may have been applied when it still had a login, which its service gives nobody. */

@@ -5,6 +5,7 @@ import { shownAddress } from '../shared/server-address';
 import {
   detailOf,
   fetchWithin,
+  HttpRefusal,
   type HttpServer,
   headersOf,
   readEvents,
@@ -39,7 +40,7 @@ export class SseTransport implements McpTransport {
       const token = (await getAuthToken?.()) ?? '';
       const headers = headersOf({ Accept: 'text/event-stream' }, this.server, token);
       const response = await fetchWithin(fetch, url, { headers, signal });
-      if (!response.ok) throw new Error(`MCP SSE 建连失败 (HTTP ${response.status}): ${await detailOf(response)}`);
+      if (!response.ok) throw new HttpRefusal(response.status, await detailOf(response), 'MCP SSE 建连失败');
       refuseWebPage(response);
       void this.listen(response);
     } catch (error) {

@@ -5,6 +5,7 @@ import { EventStreamParser } from '../../../base/net/shared/event-stream';
 import {
   detailOf,
   fetchWithin,
+  HttpRefusal,
   type HttpServer,
   headersOf,
   readEvents,
@@ -20,16 +21,6 @@ const SESSION = 'Mcp-Session-Id';
 const GOODBYE_MS = 3000;
 const RETRY_MS = 1000;
 const NO_ANSWER = '服务器没有给出回答';
-const WRONG_LOGIN = '（登录没有通过，请检查 Key，或者重新授权）';
-
-class HttpRefusal extends Error {
-  constructor(
-    readonly status: number,
-    readonly detail: string,
-  ) {
-    super(`MCP HTTP 请求失败 (HTTP ${status}): ${detail}${status === 401 ? WRONG_LOGIN : ''}`);
-  }
-}
 
 /** One address for all: each message is a request of its own, whose response carries the answer. */
 export class StreamableTransport implements McpTransport {

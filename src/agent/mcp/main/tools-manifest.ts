@@ -15,6 +15,8 @@ interface ManifestEntry {
   tools: McpToolDefinition[];
   /** Why the server didn't start the last time. */
   failure?: string;
+  /** It wants the user to sign in. */
+  needsLogin?: true;
 }
 
 /** The tools that each server had the last time: a task offers them without starting the server. */
@@ -29,11 +31,12 @@ export function readManifest(userData: string, log: { warn(...parts: unknown[]):
     log.warn('[MCPManager] 工具清单缓存读取失败（按空表处理）:', content.reason);
   const manifest: ToolsManifest = Object.create(null);
   for (const [name, entry] of Object.entries(recordOf(content.state === 'there' ? content.value : null))) {
-    const { savedAt, tools, failure } = recordOf(entry);
+    const { savedAt, tools, failure, needsLogin } = recordOf(entry);
     manifest[name] = {
       savedAt: String(savedAt),
       tools: toolDefinitions(tools),
       ...(typeof failure === 'string' && { failure }),
+      ...(needsLogin === true && { needsLogin }),
     };
   }
   return manifest;

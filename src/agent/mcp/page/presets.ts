@@ -51,9 +51,9 @@ function presetRow(preset: McpPresetSummary) {
   </div>`;
 }
 
-function keyField({ name, needsKey, keyOptional, keyLink }: McpPresetSummary) {
+function keyField({ name, needsKey, keyOptional, keyLink, configured }: McpPresetSummary) {
   if (!needsKey && !keyOptional) return nothing;
-  const hint = `${name} API Key${keyOptional ? '（选填）' : ''}`;
+  const hint = `${name} API Key${configured ? '（不填就用原来的）' : keyOptional ? '（选填）' : ''}`;
   return html`<div class="mcp-key">
     <span class="secret-field">
       <input class="input" type="password" placeholder=${hint} aria-label=${hint} autocomplete="off" />
@@ -81,7 +81,7 @@ async function applyPreset(preset: McpPresetSummary, event: Event): Promise<void
   const button = event.currentTarget as HTMLElement;
   const field = button.closest('.settings-entry')!.querySelector('input');
   const key = preset.reuseSearchKey ? firecrawlKey() : (field?.value.trim() ?? '');
-  if (preset.needsKey && !key) {
+  if (preset.needsKey && !key && !preset.configured) {
     say('error', '请先填写 API Key（可点「申请 Key」去官网获取）');
     field?.focus();
     return;

@@ -87,7 +87,10 @@ async function authorize({ name }: McpServerSummary, say: Say): Promise<void> {
     if (state !== 'error' || logins.get(name) === login) say(state, text);
   };
   say('', '正在发起授权，浏览器窗口即将打开…');
-  const request = bridge!.ipc.invoke('mcp-server-oauth-login', { name });
+  const stopHearing = bridge!.ipc.on('mcp-login-address', (server, address) => {
+    if (server === name) say('', `请在浏览器里完成授权。浏览器没有打开的话，把这个地址复制过去：${address}`);
+  });
+  const request = bridge!.ipc.invoke('mcp-server-oauth-login', { name }).finally(stopHearing);
   if (!(await reportChange(request, sayUnlessOver, { done: '授权完成', failed: '授权失败' }))) return;
   logins.delete(name);
   const answer = await request;

@@ -129,6 +129,14 @@ export function buildPresetEntry(preset: McpPreset, options: { key?: unknown; ta
     : remoteEntry(preset, plainKey(asText(options.key)));
 }
 
+/** The key that a server was set up with; "" for none. */
+export function keyIn({ keyField }: McpPreset, entry?: { url?: string; headers?: Record<string, string> }): string {
+  const { header, prefix = '', urlParam } = keyField ?? {};
+  const inHeader = header && entry?.headers?.[header];
+  if (inHeader) return inHeader.startsWith(prefix) ? inHeader.slice(prefix.length) : '';
+  return (urlParam && entry?.url && URL.canParse(entry.url) && new URL(entry.url).searchParams.get(urlParam)) || '';
+}
+
 function localEntry({ name, command, args = [], env, needsTargetDir }: McpPreset, targetDir = '') {
   const gate = validateStdioServerConfig({ command, args });
   if (!gate.ok) throw new Error(gate.error);

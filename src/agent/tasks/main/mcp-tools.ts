@@ -2,6 +2,7 @@ import { errorMessage } from '../../../base/data/shared/objects';
 import type { MainContext } from '../../../shell/start/main/context';
 import { firstStartsOf } from '../../mcp/main/first-starts';
 import { McpManager } from '../../mcp/main/mcp-manager';
+import { openLoginPage } from '../../mcp/main/open-login-page';
 import { McpStatusDedup } from '../../mcp/main/status-dedup';
 import type { ToolRegistry } from '../../tools/main/registry';
 import type { TaskProgress } from './task-progress';
@@ -17,9 +18,16 @@ export function offerMcpTools(
   context: MainContext,
   registry: ToolRegistry,
   progress: Pick<TaskProgress, 'ofMcp'>,
+  workDir?: string,
 ): McpManager {
   const asked = new Set<string>();
   const manager = new McpManager(context, {
+    workDir,
+    openExternal(address) {
+      const message = `请在浏览器里完成授权。浏览器没有打开的话，把这个地址复制过去：${address}`;
+      progress.ofMcp({ type: 'notice', message }, true);
+      return openLoginPage(context, address);
+    },
     onToolsChanged(added, removed) {
       for (const tool of added) registry.register(tool);
       for (const tool of removed) if (registry.get(tool.name) === tool) registry.unregister(tool.name);

@@ -29,7 +29,7 @@ export async function runTask(context: MainContext, host: TaskHost, task: Runnin
     const tool = new TaskTool();
     if (tool.name !== 'claude_code' || hasClaudeCode) registry.register(tool);
   }
-  const mcpManager = offerMcpTools(context, registry, progress);
+  const mcpManager = offerMcpTools(context, registry, progress, task.request.workDir);
   const subAgentPool = new SubAgentPool({
     createRuntime: subAgentFactory(context, task, registry),
     onProgress: (event, logged) =>

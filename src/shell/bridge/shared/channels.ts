@@ -111,6 +111,7 @@ export interface EventChannels {
   // agent/tools
   'cc-install-progress': [progress: { status: 'installing' | 'installed' | 'failed' | 'no-node'; message: string }];
   // agent/security
+  'mcp-login-address': [server: string, address: string]; // while the user is to sign in there
   'security-file-damaged': [name: string]; // as the settings call it; the file was set aside
   'security-file-unreadable': [name: string]; // just now; what it may forbid is forbidden
   // agent/schedule
@@ -381,6 +382,7 @@ export const ALLOWED_ON_CHANNELS = names<EventChannels>({
   'agent-progress': 'both',
   'agent-cancel-ack': 'main',
   'cc-install-progress': 'main',
+  'mcp-login-address': 'main',
   'security-file-damaged': 'main',
   'security-file-unreadable': 'main',
   'cron-agent-session': 'main',

@@ -100,6 +100,16 @@ test('what is connected joins the running task and leaves it again; no secret is
   expect((await act('list')).total_servers).toBe(1);
 });
 
+test('a server is removed by the name that people call it; nothing else is said to be gone', async () => {
+  const { app, act } = start({ github: { command: 'npx' } });
+  expect(await act('remove', { server_name: 'gitlab' })).toMatchObject({
+    success: false,
+    error: '没有叫 "gitlab" 的服务器。现有的：github',
+  });
+  expect(await act('remove', { server_name: 'GitHub' })).toMatchObject({ message: '已移除服务器配置: github' });
+  expect(app.stored()).toEqual({});
+});
+
 test('a login is for remote servers', async () => {
   const { act } = start({ local: { command: 'npx' } });
   for (const action of ['oauth_login', 'oauth_exchange', 'oauth_logout'])

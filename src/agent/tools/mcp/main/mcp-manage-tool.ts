@@ -80,21 +80,33 @@ export const MCPManageTool = toolClass({
     'Manage MCP (Model Context Protocol) servers: list, add, connect, disconnect, remove. MCP lets you extend Lorwen with custom tools from external servers — local (stdio command) or remote (HTTP/SSE url).',
   inputSchema: { type: 'object', properties, required: ['action'] },
   async check(args, { mcpManager: manager }) {
-    if (args.action !== 'add' || !manager || !args.server_name) return null;
+    if (!['add', 'remove'].includes(String(args.action)) || !manager || !args.server_name) return null;
     manager.config = await manager.file.latest();
-    return plannedServer({ manager, name: String(args.server_name), args, toolRegistry: undefined });
+    const name = serverMeant(manager, String(args.server_name));
+    if (args.action === 'remove') return manager.config.mcpServers[name] ? null : unknownServer(manager, name);
+    return plannedServer({ manager, name, args, toolRegistry: undefined });
   },
   async implementation(args, { mcpManager: manager, toolRegistry }) {
     if (!manager) return failure('MCP 系统未初始化。请重启Lorwen以启用 MCP 支持。');
     const action = String(args.action);
-    const name = String(args.server_name ?? '');
-    if (!['list', 'status', 'oauth_status'].includes(action) && !name)
-      return failure(`${action} 需要 server_name 参数`);
     // Since the task began, the settings and other tasks may have changed the servers.
     manager.config = await manager.file.latest();
+    const name = serverMeant(manager, String(args.server_name ?? ''));
+    if (!['list', 'status', 'oauth_status'].includes(action) && !name)
+      return failure(`${action} 需要 server_name 参数`);
     return ACTIONS[action]!({ manager, name, args, toolRegistry });
   },
 });
+
+/** People and models write "GitHub" for "github". */
+function serverMeant({ config }: McpManager, name: string): string {
+  if (config.mcpServers[name]) return name;
+  const alike = Object.keys(config.mcpServers).filter((known) => known.toLowerCase() === name.trim().toLowerCase());
+  return alike.length === 1 ? alike[0]! : name;
+}
+
+const unknownServer = ({ config }: McpManager, name: string): ToolResult =>
+  failure(`没有叫 "${name}" 的服务器。现有的：${Object.keys(config.mcpServers).join('、') || '（无）'}`);
 
 const ACTIONS: Record<string, Action> = {
   list({ manager }) {
@@ -130,6 +142,7 @@ const ACTIONS: Record<string, Action> = {
   },
 
   async remove({ manager, name, toolRegistry }) {
+    if (!manager.config.mcpServers[name]) return unknownServer(manager, name);
     await manager.removeServer(name);
     unregisterMcpServerTools(toolRegistry, name);
     return { success: true, server_name: name, message: `已移除服务器配置: ${name}` };
