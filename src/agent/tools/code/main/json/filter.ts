@@ -1,48 +1,100 @@
 import { isRecord, type JsonRecord } from '../../../../../base/data/shared/objects';
-import { member, membersOf } from './members';
+import { amount, field, membersOf } from './members';
 
 /** Keeps the records that fit every member of the filter. */
 export function applyFilter(items: readonly unknown[], filter: JsonRecord): unknown[] {
-  const conditions = Object.entries(filter);
-  return items.filter(
-    (item) => membersOf(item) && conditions.every(([key, condition]) => fits(member(item, key), condition)),
-  );
+  const tests = Object.entries(filter).flatMap(([name, condition]) => testsOf(items, name, condition));
+  return items.filter((item) => membersOf(item) && tests.every(({ name, fits }) => fits(field(item, name))));
 }
 
 type Test = (value: unknown, operand: unknown) => boolean;
 
-const OPERATORS: ReadonlyMap<string, Test> = new Map<string, Test>([
-  ['>=', ordered((a, b) => a >= b)],
-  ['<=', ordered((a, b) => a <= b)],
-  ['>', ordered((a, b) => a > b)],
-  ['<', ordered((a, b) => a < b)],
-  ['!=', (value, operand) => !looselyEqual(value, operand)],
-  ['contains', (value, operand) => plainText(value)?.includes(String(operand)) ?? false],
-  ['starts_with', (value, operand) => plainText(value)?.startsWith(String(operand)) ?? false],
-  ['in', (value, operand) => Array.isArray(operand) && operand.includes(value)],
-]);
+const isIn: Test = (value, operand) => Array.isArray(operand) && operand.includes(value);
+const isBetween: Test = (value, operand) =>
+  Array.isArray(operand) &&
+  isOrdered(value, operand[0], (a, b) => a >= b) &&
+  isOrdered(value, operand[1], (a, b) => a <= b);
 
-function fits(value: unknown, condition: unknown): boolean {
-  if (!isRecord(condition)) return value === condition;
-  return Object.entries(condition).every(([name, operand]) => OPERATORS.get(name)?.(value, operand) ?? true);
+const OPERATORS: Readonly<Record<string, Test>> = {
+  '>=': (value, operand) => isOrdered(value, operand, (a, b) => a >= b),
+  '<=': (value, operand) => isOrdered(value, operand, (a, b) => a <= b),
+  '>': (value, operand) => isOrdered(value, operand, (a, b) => a > b),
+  '<': (value, operand) => isOrdered(value, operand, (a, b) => a < b),
+  '=': isEqual,
+  '!=': (value, operand) => !looselyEqual(value, operand),
+  contains: (value, operand) =>
+    Array.isArray(value) ? isIn(operand, value) : (plainText(value)?.includes(String(operand)) ?? false),
+  starts_with: (value, operand) => plainText(value)?.startsWith(String(operand)) ?? false,
+  ends_with: (value, operand) => plainText(value)?.endsWith(String(operand)) ?? false,
+  in: isIn,
+  not_in: (value, operand) => !isIn(value, operand),
+  between: isBetween,
+};
+
+/** How other languages for queries call the same, without signs and in lower case. */
+const ALSO: Readonly<Record<string, string>> = {
+  gte: '>=',
+  ge: '>=',
+  lte: '<=',
+  le: '<=',
+  gt: '>',
+  lt: '<',
+  eq: '=',
+  '==': '=',
+  '===': '=',
+  ne: '!=',
+  neq: '!=',
+  '<>': '!=',
+  '!==': '!=',
+  includes: 'contains',
+  startswith: 'starts_with',
+  endswith: 'ends_with',
+  nin: 'not_in',
+  notin: 'not_in',
+};
+
+function operatorOf(name: string): Test | undefined {
+  const plain = name.toLowerCase().replace(/^\$/, '');
+  const known = Object.hasOwn(OPERATORS, plain) ? plain : (ALSO[plain.replaceAll('_', '')] ?? '');
+  return Object.hasOwn(OPERATORS, known) ? OPERATORS[known] : undefined;
 }
 
-/** Two texts by their characters, everything else by its number. */
-function ordered(compare: (a: number | string, b: number | string) => boolean): Test {
-  return (value, operand) =>
-    typeof value === 'string' && typeof operand === 'string'
-      ? compare(value, operand)
-      : compare(numberOf(value), numberOf(operand));
+interface FieldTest {
+  name: string;
+  fits(value: unknown): boolean;
+}
+
+/** Throws for an operator that nobody knows: it would let through what it should keep out. */
+function testsOf(items: readonly unknown[], name: string, condition: unknown): FieldTest[] {
+  if (!isRecord(condition)) return [{ name, fits: (value) => isEqual(value, condition) }];
+  return Object.entries(condition).flatMap(([key, operand]) => {
+    const test = operatorOf(key);
+    if (test) return [{ name, fits: (value: unknown) => test(value, operand) }];
+    const inner = `${name}.${key}`;
+    if (items.some((item) => field(item, inner) !== undefined)) return testsOf(items, inner, operand);
+    throw new Error(`filter 里不认识 "${key}"。可以用：${Object.keys(OPERATORS).join('、')}`);
+  });
+}
+
+/** Two texts by their characters, unless both are numbers; everything else by its number. */
+function isOrdered(value: unknown, operand: unknown, compare: (a: number | string, b: number | string) => boolean) {
+  const [one, other] = [numberOf(value), numberOf(operand)];
+  const areTexts = typeof value === 'string' && typeof operand === 'string';
+  return areTexts && (Number.isNaN(one) || Number.isNaN(other)) ? compare(value, operand) : compare(one, other);
 }
 
 const numberOf = (value: unknown): number =>
-  value === undefined || (typeof value === 'object' && value !== null) ? Number.NaN : Number(value);
+  value === null || typeof value === 'boolean' ? Number(value) : (amount(value) ?? Number.NaN);
+
+function isEqual(value: unknown, operand: unknown): boolean {
+  return value !== undefined && looselyEqual(value, operand);
+}
 
 function looselyEqual(value: unknown, operand: unknown): boolean {
   if (value === undefined || value === null || operand === null) return (value ?? null) === operand;
   if (typeof value === 'object' || typeof operand === 'object')
     return JSON.stringify(value) === JSON.stringify(operand);
-  return typeof value === typeof operand ? value === operand : Number(value) === Number(operand);
+  return typeof value === typeof operand ? value === operand : numberOf(value) === numberOf(operand);
 }
 
 const plainText = (value: unknown): string | null =>

@@ -22,7 +22,8 @@ export const JsonQueryTool = toolClass({
       },
       filter: {
         type: 'object',
-        description: 'Filter condition (object, key-value matching). E.g. {"type": "expense", "amount": {">=": 100}}',
+        description:
+          'Filter condition (object, key-value matching). E.g. {"type": "expense", "author.name": "li", "amount": {">=": 100}}. Operators: = != > >= < <= between in not_in contains starts_with ends_with',
       },
       sort: { type: 'object', description: 'Sort: {"field": "amount", "order": "desc"}' },
       group_by: {

@@ -5,7 +5,7 @@ import { type JsonQuery, queryText } from './query';
 
 const bills = [
   { id: 1, type: '饭', amount: 30, tag: null },
-  { id: 2, type: '车', amount: 10 },
+  { id: 2, type: '车', amount: 10, by: { name: '李' } },
   { id: 3, type: '饭', amount: '120' },
   { id: 4, amount: 100, type: 0 },
 ];
@@ -25,7 +25,12 @@ test.each<[object, number[]]>([
   [{ type: { contains: '0' } }, [4]],
   [{ tag: { contains: 'null' } }, []],
   [{ constructor: { '!=': null } }, []],
-  [{ type: { constructor: 1 } }, [1, 2, 3, 4]],
+  [{ amount: { $gte: 100, lte: 110 } }, [4]],
+  [{ amount: { between: [10, '30'] } }, [1, 2]],
+  [{ amount: { '==': 120 } }, [3]],
+  [{ amount: 120 }, [3]],
+  [{ 'by.name': '李' }, [2]],
+  [{ by: { name: { startsWith: '李' } } }, [2]],
 ])('filter %j', (filter, found) => {
   expect(ids(filter as never)).toEqual(found);
 });
@@ -52,7 +57,7 @@ test('lists are sorted, grouped, counted and cut', () => {
     stats: { limited: { from: 4, to: 2 } },
   });
   expect(ask([...bills, 7], { group_by: 'type', aggregate: { field: 'amount' } }).groups).toEqual({
-    饭: { count: 2, sum: 30, avg: 30, min: 30, max: 30 },
+    饭: { count: 2, sum: 150, avg: 75, min: 30, max: 120 },
     车: { count: 1, sum: 10, avg: 10, min: 10, max: 10 },
     '(空)': { count: 1, sum: 100, avg: 100, min: 100, max: 100 },
     '(非对象)': { count: 1 },
@@ -64,6 +69,27 @@ test('lists are sorted, grouped, counted and cut', () => {
   });
   expect(ask(amounts, { aggregate: { field: 'amount', ops: 'sum' } }).result).toEqual({ count: 4, sum: 10 });
   expect(ask(bills, { aggregate: { field: 'none' } }).result).toEqual({ count: 0 });
+});
+
+test.each<[JsonQuery, string]>([
+  [{ filter: { amount: { regex: 1 } } }, 'filter 里不认识 "regex"。可以用：>=、'],
+  [{ filter: { type: { constructor: 1 } } }, 'filter 里不认识 "constructor"'],
+  [{ sort: { field: 'amount', order: 'down' } }, 'sort 里不认识 "down"'],
+])('%j is refused', (query, reason) => {
+  expect(() => ask(bills, query)).toThrow(reason);
+});
+
+test('the largest comes first however its order and its amounts are written; what no record has is told', () => {
+  const prices = ['9', '¥1,200', '35元', 40].map((price) => ({ price }));
+  const sorted = [{ price: '¥1,200' }, { price: 40 }, { price: '35元' }, { price: '9' }];
+  for (const sort of [{ price: 'DESC' }, { field: 'price', order: 'Descending' }, { price: -1 }])
+    expect(ask(prices, { sort })).toMatchObject({ data: sorted, stats: { sorted: true } });
+  expect(ask(prices, { aggregate: { field: 'price' } }).result).toEqual({ count: 4, sum: 1284, avg: 321 });
+  expect(ask(prices, { sort: { cost: 'desc' } })).toMatchObject({
+    message: '没有一条记录有字段 cost，结果里当作空的。记录里有：price',
+    stats: { sorted: false },
+  });
+  expect(queryText('[{"id":1234567890123456789}]', {})).toMatchObject({ data: [{ id: '1234567890123456789' }] });
 });
 
 test('a file is read beside the main process, with or without a byte-order mark', async () => {

@@ -1,10 +1,5 @@
 import type { JsonRecord } from '../../../../../base/data/shared/objects';
-import { member, membersOf, shownValue } from './members';
-
-export interface Sorting {
-  field?: string;
-  order?: string;
-}
+import { amount, field as fieldOf, membersOf, shownValue } from './members';
 
 export interface Aggregation {
   field?: string;
@@ -12,24 +7,44 @@ export interface Aggregation {
   ops?: string[] | string;
 }
 
-const chinese = new Intl.Collator('zh-CN');
+const chinese = new Intl.Collator('zh-CN', { numeric: true });
+const ORDERS: Readonly<Record<string, 1 | -1>> = {
+  asc: 1,
+  ascending: 1,
+  '1': 1,
+  desc: -1,
+  descending: -1,
+  '-1': -1,
+};
 
-/** What has no key comes last in both orders. */
-export function sortItems(items: readonly unknown[], { field = '', order }: Sorting): unknown[] {
-  const direction = order === 'desc' ? -1 : 1;
-  const keyed = items.map((item) => ({ item, key: membersOf(item) ? member(item, field) : item }));
-  const hasKey = ({ key }: { key: unknown }): boolean => key !== undefined && key !== null;
-  const sorted = keyed.filter(hasKey).sort((a, b) => direction * compare(a.key, b.key));
-  return [...sorted, ...keyed.filter((entry) => !hasKey(entry))].map(({ item }) => item);
+/** By which fields, the first before the others. Models write {"field": "price", "order": "desc"} and {"price": "desc"}. */
+export function sortingsOf(sort: JsonRecord): { field: string; direction: 1 | -1 }[] {
+  const isOwn = Object.keys(sort).every((name) => name === 'field' || name === 'order');
+  const pairs = isOwn ? [[sort.field ?? '', sort.order ?? 'asc']] : Object.entries(sort);
+  return pairs.map(([field, order]) => {
+    const name = String(order).toLowerCase();
+    const direction = Object.hasOwn(ORDERS, name) && ORDERS[name];
+    if (!direction) throw new Error(`sort 里不认识 "${order}"。写成 {"field": "字段", "order": "asc 或 desc"}`);
+    return { field: String(field), direction };
+  });
 }
 
-const compare = (a: unknown, b: unknown): number =>
-  typeof a === 'number' && typeof b === 'number' ? a - b : chinese.compare(shownValue(a), shownValue(b));
+/** What has no key comes last in both orders. */
+export function sortItems(items: readonly unknown[], field: string, direction: 1 | -1): unknown[] {
+  const keyed = items.map((item) => ({ item, key: membersOf(item) ? fieldOf(item, field) : item }));
+  const hasKey = ({ key }: { key: unknown }): boolean => key !== undefined && key !== null;
+  const found = keyed.filter(hasKey).map((entry) => ({ ...entry, amount: amount(entry.key) }));
+  const areAmounts = found.every((entry) => entry.amount !== null);
+  const sorted = found.sort(
+    (a, b) => direction * (areAmounts ? a.amount! - b.amount! : chinese.compare(shownValue(a.key), shownValue(b.key))),
+  );
+  return [...sorted, ...keyed.filter((entry) => !hasKey(entry))].map(({ item }) => item);
+}
 
 export function groupBy(items: readonly unknown[], name: string, field?: string): JsonRecord {
   const groups = new Map<string, unknown[]>();
   for (const item of items) {
-    const value = member(item, name);
+    const value = fieldOf(item, name);
     const key = membersOf(item) ? (value ? shownValue(value) : '(空)') : '(非对象)';
     const group = groups.get(key);
     if (group) group.push(item);
@@ -52,7 +67,7 @@ export function aggregate(items: readonly unknown[], { field = '', ops }: Aggreg
 }
 
 const numbersOf = (items: readonly unknown[], field: string): number[] =>
-  items.map((item) => member(item, field)).filter((value) => typeof value === 'number');
+  items.map((item) => amount(fieldOf(item, field))).filter((value) => value !== null);
 
 /** One by one, since a list may be too long for the arguments of a call. */
 function measures(values: readonly number[]): Record<'sum' | 'avg' | 'min' | 'max', number> {
@@ -60,6 +75,9 @@ function measures(values: readonly number[]): Record<'sum' | 'avg' | 'min' | 'ma
   const [min, max] = [Math.min, Math.max].map((pick) => values.reduce((best, value) => pick(best, value)));
   return { sum, avg: sum / values.length, min: min!, max: max! };
 }
+
+/** What `aggregate` can tell. */
+export const MEASURES = ['count', 'sum', 'avg', 'min', 'max', 'median'];
 
 function median(values: readonly number[]): number {
   const sorted = [...values].sort((a, b) => a - b);

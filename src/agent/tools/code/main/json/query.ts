@@ -1,15 +1,16 @@
 import { readFileSync, statSync } from 'node:fs';
+import { quoteLongNumbers } from '../../../../../base/data/shared/exact-json';
 import { errorMessage, isRecord, type JsonRecord } from '../../../../../base/data/shared/objects';
 import { applyFilter } from './filter';
-import { type Aggregation, aggregate, groupBy, type Sorting, sortItems } from './lists';
-import { member, membersOf } from './members';
+import { type Aggregation, aggregate, groupBy, MEASURES, sortItems, sortingsOf } from './lists';
+import { field, member, membersOf } from './members';
 
 const MAX_MB = 100;
 
 export interface JsonQuery {
   path?: string | null;
   filter?: JsonRecord | null;
-  sort?: Sorting | null;
+  sort?: JsonRecord | null;
   group_by?: string | null;
   limit?: number | null;
   select?: unknown[] | null;
@@ -29,7 +30,7 @@ export function queryFile({ file, source, query }: { file: string; source: strin
 export function queryText(text: string, query: JsonQuery, place = ''): object {
   let document: unknown;
   try {
-    document = JSON.parse(text.replace(/^\uFEFF/, ''));
+    document = JSON.parse(quoteLongNumbers(text.replace(/^\uFEFF/, '')));
   } catch (error) {
     throw new Error(`JSON 解析失败${place}: ${errorMessage(error)}`);
   }
@@ -61,8 +62,32 @@ function everything(value: unknown, isNameNext: boolean): unknown {
   return isNameNext ? value : value.flatMap((item) => membersOf(item) ?? [item]);
 }
 
-/** Filter, sort, group or aggregate, select and limit, in this order. */
+const MAX_NAMED = 30;
+
+/** What the answer can't be right about; undefined for nothing. */
+function doubts(list: readonly unknown[], query: JsonQuery): string | undefined {
+  const { filter, sort, group_by, aggregate, select } = query;
+  const sorted = sort ? sortingsOf(sort).map((sorting) => sorting.field) : [];
+  const asked = [...Object.keys(filter ?? {}), ...sorted, group_by, aggregate?.field, ...(select ?? [])];
+  const records = list.filter(membersOf);
+  const isMissing = (name: string): boolean => !records.some((item) => field(item, name) !== undefined);
+  const missing = records.length > 0 ? [...new Set(asked.filter(Boolean).map(String))].filter(isMissing) : [];
+  const unknown = [aggregate?.ops ?? []].flat().filter((name) => !MEASURES.includes(name));
+  const known = Object.keys(records[0] ?? {}).slice(0, MAX_NAMED);
+  const parts = [
+    missing.length > 0 && `没有一条记录有字段 ${missing.join('、')}，结果里当作空的。记录里有：${known.join('、')}`,
+    unknown.length > 0 && `aggregate 不会算 ${unknown.join('、')}，可以用：${MEASURES.join('、')}`,
+  ];
+  return parts.filter(Boolean).join('。') || undefined;
+}
+
 function queryList(list: readonly unknown[], query: JsonQuery): object {
+  const message = doubts(list, query);
+  return { ...(message && { message }), ...answerOf(list, query) };
+}
+
+/** Filter, sort, group or aggregate, select and limit, in this order. */
+function answerOf(list: readonly unknown[], query: JsonQuery): object {
   const stats: JsonRecord = { original_count: list.length };
   let items = [...list];
   if (query.filter) {
@@ -70,8 +95,9 @@ function queryList(list: readonly unknown[], query: JsonQuery): object {
     stats.filtered_count = items.length;
   }
   if (query.sort) {
-    items = sortItems(items, query.sort);
-    stats.sorted = true;
+    const sortings = sortingsOf(query.sort);
+    for (const { field: name, direction } of sortings.toReversed()) items = sortItems(items, name, direction);
+    stats.sorted = sortings.some(({ field: name }) => !name || items.some((item) => field(item, name) !== undefined));
   }
   if (query.group_by) {
     const groups = groupBy(items, query.group_by, query.aggregate?.field);
@@ -96,6 +122,6 @@ function queryList(list: readonly unknown[], query: JsonQuery): object {
 }
 
 function selected(item: unknown, fields: readonly string[]): JsonRecord {
-  const found = fields.map((field): [string, unknown] => [field, member(item, field)]);
+  const found = fields.map((name): [string, unknown] => [name, field(item, name)]);
   return Object.fromEntries(found.filter(([, value]) => value !== undefined));
 }
