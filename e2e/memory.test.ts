@@ -110,12 +110,12 @@ test('memories of the chat are looked through, changed and deleted', async () =>
     content: '长'.repeat(500),
     updated_at: expect.any(Number),
   });
-  // Somebody else has deleted it meanwhile: what was typed stays.
+  // Somebody else has deleted it meanwhile: what was typed is a memory again.
   app.main.store.update('aiMemories', (list) => list!.filter(({ id }) => id !== 'mem_7'));
   await page.waitForFunction(() => !JSON.stringify(window.Store!.load('aiMemories')).includes('mem_7'));
   await card(7).locator('.memory-edit-save').click();
-  await page.waitForSelector('text=这条记忆已经不在了，没能保存');
-  expect(await card(7).locator('textarea').inputValue()).toBe('没写完');
+  await page.waitForSelector('text=你写的又存了回来');
+  expect(stored().find(({ id }) => id === 'mem_7')).toMatchObject({ content: '没写完' });
 
   await page.click('#memory-bank-clear');
   await page.click('.modal.show .btn-primary, .modal.show .btn-danger');

@@ -87,6 +87,7 @@ const data = {
       ],
     },
   ],
+  aiMemories: [{ id: 'memory_1', type: 'fact', content: '养了一只猫', created_at: 1 }],
   studyGoals: [{ id: 'goal_1', title: '跑步', total: 10, completed: 2, unit: '公里', category: '运动', createdAt: 1 }],
   mediaCollection: [
     { id: 'media-1', title: '三体', type: 'book', status: 'want', star: 0, review: '', createdAt: 1, updatedAt: 1 },

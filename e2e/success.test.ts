@@ -1,3 +1,4 @@
+import { tmpdir } from 'node:os';
 import type { Page } from 'playwright-core';
 import { expect, test, vi } from 'vitest';
 import { EXPORT_KEY_WHITELIST, type LoadedKey } from '../src/shell/store/shared/keys';
@@ -18,7 +19,7 @@ const data = {
   ),
   agentConfig: { maxTurns: 30 },
   agentCurrentSession: 'session_1',
-  agentCurrentWorkspace: '/projects/shop',
+  agentCurrentWorkspace: tmpdir(),
   agentChatHistory_session_1: ['user', 'assistant'].map((role, n) => ({
     type: 'message',
     role,

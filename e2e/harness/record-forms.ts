@@ -153,6 +153,18 @@ export const RECORD_FORMS: readonly RecordForm[] = [
     isExact: true,
   },
   {
+    name: '修改记忆',
+    root: 'memory-bank-list',
+    at: ['settings', 'memory'],
+    open: ['.memory-card-edit'],
+    record: inList('aiMemories', 'memory_1'),
+    field: '.memory-edit-area',
+    text: 'content',
+    other: { type: 'preference' },
+    save: '.memory-edit-save',
+    leave: '.memory-edit-cancel',
+  },
+  {
     name: '写节点',
     root: 'wm-canvas-world',
     at: ['workmode'],

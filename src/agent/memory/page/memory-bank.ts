@@ -6,16 +6,23 @@ import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { MemoryEntry } from '../../../shell/store/shared/records';
+import { Autosave } from '../../../shell/ui/page/autosave';
 import { whileBusy } from '../../../shell/ui/page/busy';
-import { showConfirm } from '../../../shell/ui/page/dialogs';
+import { askToDiscard, showConfirm } from '../../../shell/ui/page/dialogs';
+import { both } from '../../../shell/ui/page/edits';
+import { findFormDraft, keepFormDraft } from '../../../shell/ui/page/form-drafts';
+import { CAME_BACK, JOINED } from '../../../shell/ui/page/record-form';
 import { showToast } from '../../../shell/ui/page/toast';
 import { cardButton, emptyNote, tagRow } from './card-parts';
 import { deleteMemory, formatMemoryTime, newestFirst, storedMemories, typeLabel } from './memories';
 
 const MAX_CONTENT = 500; // characters
 
-/** The memories whose text is open for changes. */
-const editing = new Set<string>();
+/** Names what was changed in a memory and not saved. */
+const DRAFT = 'memory-bank-list';
+/** The memories whose text is open for changes, as they were then. */
+const editing = new Map<string, MemoryEntry>();
+const autosave = new Autosave(keepDrafts);
 
 const profile = (): string => Store.load('aiUserProfile', '');
 const profileDay = (): string => Store.load('aiUserProfileMeta')?.lastUpdatedDate ?? '';
@@ -29,7 +36,10 @@ export function initMemoryBank(): void {
 export function renderMemoryBank(): void {
   const list = byId('memory-bank-list');
   if (!list) return;
-  const memories = storedMemories();
+  const stored = storedMemories();
+  // One that others delete while it is being changed stays until the user is done.
+  const lost = [...editing.values()].filter(({ id }) => !stored.some((memory) => memory.id === id));
+  const memories = [...stored, ...lost];
   setText('memory-bank-stats', growthText(memories, Date.now()) + profileText());
   const isEmpty = memories.length === 0 && !profile();
   render(isEmpty ? noMemories : [profileCard(), repeat(newestFirst(memories), ({ id }) => id, memoryCard)], list);
@@ -77,13 +87,18 @@ function memoryCard(memory: MemoryEntry) {
 
 function editForm({ id, content }: MemoryEntry) {
   return html`<div class="memory-edit">
-    <textarea class="input memory-edit-area" rows="3" aria-label="记忆内容">${content}</textarea>
+    <textarea
+      class="input memory-edit-area"
+      rows="3"
+      aria-label="记忆内容"
+      @input=${() => autosave.soon()}
+    >${content}</textarea>
     <button
       class="btn btn-sm btn-primary memory-edit-save"
       type="button"
       @click=${(event: Event) => void whileBusy(event.currentTarget as HTMLElement, () => saveEdit(id))}
     >保存</button>
-    <button class="btn btn-sm btn-quiet memory-edit-cancel" type="button" @click=${() => endEdit(id)}>取消</button>
+    <button class="btn btn-sm btn-quiet memory-edit-cancel" type="button" @click=${() => void cancelEdit(id)}>取消</button>
   </div>`;
 }
 
@@ -91,33 +106,61 @@ const editArea = (id: string): HTMLTextAreaElement | null =>
   byId('memory-bank-list')!.querySelector(`[data-id="${CSS.escape(id)}"] textarea`);
 
 export function startMemoryCardEdit(id: string): void {
-  if (editing.has(id) || !storedMemories().some((memory) => memory.id === id)) return;
-  editing.add(id);
+  const memory = storedMemories().find((one) => one.id === id);
+  if (editing.has(id) || !memory) return;
+  const { typed, seen } = findFormDraft(DRAFT, id) ?? {};
+  editing.set(id, { ...memory, content: String(seen?.content ?? memory.content) });
   renderMemoryBank();
   const area = editArea(id);
+  if (area && typed) area.value = String(typed.content);
   area?.focus();
   area?.setSelectionRange(area.value.length, area.value.length);
 }
 
+const isChanged = ({ id, content }: MemoryEntry): boolean => editArea(id)?.value.trim() !== content.trim();
+
+function keepDrafts(): void {
+  for (const [id, memory] of editing) {
+    const typed = { content: editArea(id)?.value };
+    const seen = { content: memory.content };
+    keepFormDraft(DRAFT, id, isChanged(memory) ? { typed, seen } : undefined);
+  }
+}
+
 function endEdit(id: string): void {
   editing.delete(id);
+  keepFormDraft(DRAFT, id);
   renderMemoryBank();
+}
+
+async function cancelEdit(id: string): Promise<void> {
+  const memory = editing.get(id);
+  if (memory && isChanged(memory) && !(await askToDiscard())) return;
+  endEdit(id);
 }
 
 /** What can't be saved stays in its field. */
 async function saveEdit(id: string): Promise<void> {
-  const content = editArea(id)?.value.trim();
-  if (!content) return showToast('记忆内容不能为空', 'error');
+  const before = editing.get(id);
+  const area = editArea(id);
+  if (!area?.value.trim()) return showToast('记忆内容不能为空', 'error');
+  if (!before || !isChanged(before)) return endEdit(id);
+  const memories = storedMemories();
+  const now = memories.find((memory) => memory.id === id);
+  const isOther = now !== undefined && now.content !== before.content;
+  const content = isOther ? both('text', area.value.trim(), now.content) : area.value.trim();
+  if (isOther) {
+    area.value = content;
+    editing.set(id, now);
+  }
   const { length } = content;
   if (length > MAX_CONTENT)
     return showToast(`一条记忆最多 ${MAX_CONTENT} 字，现在有 ${length} 字，删短一些再保存`, 'warning', 5000);
-  const memories = storedMemories();
-  if (!memories.some((memory) => memory.id === id)) return showToast('这条记忆已经不在了，没能保存', 'error');
-  const updated_at = Date.now();
-  const aiMemories = memories.map((memory) => (memory.id === id ? { ...memory, content, updated_at } : memory));
+  const changed = { ...(now ?? before), content, updated_at: Date.now() };
+  const aiMemories = now ? memories.map((memory) => (memory === now ? changed : memory)) : [...memories, changed];
   if (!(await keep({ aiMemories }))) return;
   endEdit(id);
-  showToast('记忆已更新', 'success');
+  showToast(isOther ? JOINED : now ? '记忆已更新' : CAME_BACK, 'success');
 }
 
 async function removeMemory(id: string): Promise<void> {
