@@ -40,23 +40,30 @@ const says = (text: string) => expect.poll(messages).toContainEqual(expect.strin
 const button = () => app.page.locator('#agent-send-btn').textContent();
 
 test('an answer is there while a sub-agent goes on, and stays whatever follows', async () => {
-  const [first, second] = [held({ text: ['找到三处'] }), held({ text: ['没有了'] })];
+  const usage = { prompt_tokens: 10, completion_tokens: 5, total_tokens: 15 };
+  const [first, second] = [held({ text: ['找到三处'], usage }), held({ text: ['没有了'], usage })];
   const research = [first.answer, second.answer];
   server.answer(({ body }) => {
     const sent = JSON.stringify(body.messages);
     if (sent.includes('只负责一个子任务')) return research.shift()!;
-    if (sent.includes('找到三处')) return { text: ['后来查到：一共三处'] };
-    if (body.messages.at(-1)!.role === 'tool') return { text: ['先说结论：能修'] };
-    return { calls: [{ name: 'run_subagent', args: { mode: 'single', prompt: '数一数', wait: false } }] };
+    if (sent.includes('那就修吧')) return { text: [sent.includes('能修') ? '修好了' : '修什么？'], usage };
+    if (sent.includes('找到三处')) return { text: ['后来查到：一共三处'], usage };
+    if (body.messages.at(-1)!.role === 'tool') return { text: ['先说结论：能修'], usage };
+    return { calls: [{ name: 'run_subagent', args: { mode: 'single', prompt: '数一数', wait: false } }], usage };
   });
   await open();
   await send('能修吗');
   await says('先说结论');
   expect(await button()).toBe('停止');
+  // Whoever answers it doesn't wait for the sub-agent.
+  await send('那就修吧');
+  await says('修好了');
   first.give();
   await says('一共三处');
   await says('先说结论');
   await expect.poll(button).toBe('发送');
+  // Sub-agents cost as well.
+  expect(app.stored('agentCostStats')).toMatchObject({ totalTokens: 15 * server.requests.length });
 
   await send('/clear ');
   await expect.poll(messages).toEqual([]);
@@ -156,7 +163,7 @@ test('a picture belongs to what is said later, after a stop and after a restart;
   await expect.poll(button).toBe('发送');
   await app.quit();
   await open({ userData });
-  expect(await app.page.locator('#agent-messages .agent-pictures img').count()).toBe(2);
+  await expect.poll(() => app.page.locator('#agent-messages .agent-pictures img').count()).toBe(2);
   await send('左下角是什么颜色');
   await says('红色');
   expect(pictureCounts().map((count) => count > 0)).toEqual([true, true, true]);

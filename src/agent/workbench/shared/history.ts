@@ -51,8 +51,10 @@ export function historyFor(
     if (entry.type !== 'process') {
       if (entry.role !== 'system') told.push(sentOf(entry, picturesOf(entry)));
     } else if (isOf(own, entry)) asked = told.pop();
-    else if (busy.some((task) => isOf(task, entry))) told.pop();
-    else if (!hasReply(entries, entry) && !goesOn(entries, entry))
+    else if (busy.some((task) => isOf(task, entry)) && !hasReply(entries, entry)) {
+      // Behind an earlier answer it goes on by itself.
+      if (told.at(-1)?.role === 'user') told.pop();
+    } else if (!hasReply(entries, entry) && !goesOn(entries, entry))
       told.push({ role: 'assistant', content: entry.messageId ? UNFINISHED : WITHDRAWN });
   const earlier = withPictures(told);
   // Its own pictures go out with the task.

@@ -77,6 +77,12 @@ test('a task hears nothing of what others still work on, and of each that was gi
   ]);
 });
 
+test('what a task has answered is told, though its sub-agents are still at work', () => {
+  const [own, other] = ['own', 'other'].map(work);
+  const entries = [say('user', '能修吗'), work('other'), say('assistant', '能修'), other!, say('user', '那就修'), own!];
+  expect(told(entries, own!, [other!])).toEqual(['能修吗', '能修', '那就修']);
+});
+
 test('a task that is gone on with is asked for once, and no other hears of it', () => {
   const own = work('a');
   const entries = [say('user', '写信'), work('a'), say('user', '写信'), work('a'), say('user', '继续'), own];

@@ -14,8 +14,8 @@ const read = (id: SessionId): Promise<LastTaskState | null> =>
 
 /** The unfinished task of the conversation on the page: "继续", or its prompt once more, goes on with it. */
 class LastTask {
-  /** The card above the box offers it: "继续" means this one first. */
-  offered: Interrupted | null = null;
+  /** Those of the conversation that were cut off by the end of the application. */
+  cutOff: readonly Interrupted[] = [];
   private shown: LastTaskState | null = null;
   private images: Interrupted['images'];
   /** Whatever is still being read is older than what happened since. */

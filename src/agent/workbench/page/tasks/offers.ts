@@ -32,8 +32,11 @@ interface Offer {
 }
 
 let card: HTMLElement | undefined;
-/** Was cut off by the end of the application or the computer; stays on offer until it is taken or ignored. */
-let archive: ResumableSession | undefined;
+/**
+ * They were cut off by the end of the application or the computer. The newest, which comes first, stays on offer until it
+ * is taken or ignored.
+ */
+let cutOff: readonly ResumableSession[] = [];
 
 /** At the page's start, once it is known what runs. */
 export async function offerUnfinished(): Promise<void> {
@@ -52,14 +55,13 @@ function leaveFolder(path: string): void {
   if (!task || task.workspace === path) return;
   forgetPrompt(task.id);
   lastTask.drop();
-  if (!archive) removeCard();
+  if (cutOff.length === 0) removeCard();
 }
 
 function removeCard(): void {
   const hadFocus = card?.contains(document.activeElement);
   card?.remove();
   card = undefined;
-  lastTask.offered = null;
   if (hadFocus) composer.box.focus({ preventScroll: true });
 }
 
@@ -92,10 +94,12 @@ export function offerPaused(): void {
 
 /** One card at most: what was cut off goes before what was stopped. */
 async function showOffer(): Promise<void> {
+  lastTask.cutOff = cutOff.filter(isHere).map(taskOf);
   await lastTask.load();
   removeCard();
   if (tasks.isLocked) return;
-  if (archive) showArchive(archive);
+  const [newest] = cutOff;
+  if (newest) showArchive(newest);
   else showLastTask();
 }
 
@@ -117,18 +121,24 @@ function showLastTask(): void {
   });
 }
 
-function showArchive({ taskId, prompt, workDir, sessionId, turns, lastTurnAt, startedAt }: ResumableSession): void {
-  const task = { id: taskId, typed: prompt, prompt, workspace: workDir, steps: [] };
+const taskOf = ({ taskId, prompt, workDir }: ResumableSession): Interrupted => {
+  return { id: taskId, typed: prompt, prompt, workspace: workDir, steps: [] };
+};
+
+/** Whether it goes on in the conversation on the page. */
+const isHere = ({ sessionId }: ResumableSession): boolean =>
+  !sessionId || sessionId === conversation.id || !getSessions()[sessionId];
+
+function showArchive(session: ResumableSession): void {
+  const { taskId, prompt, sessionId, turns, lastTurnAt, startedAt } = session;
   const ago = agoText(lastTurnAt || startedAt, Date.now());
   showCard({
     title: '🔄 发现中断的任务（可从断点续跑）',
     prompt: prompt || '（任务描述缺失）',
     ago: `${ago}前中断 · 已执行 ${turns || 0} 轮`,
-    restore: () => restoreArchive(task, sessionId, turns || 0),
+    restore: () => restoreArchive(taskOf(session), sessionId, turns || 0),
     ignore: () => forgetTasks([taskId], sessionId),
   });
-  const isHere = !sessionId || sessionId === conversation.id || !getSessions()[sessionId];
-  lastTask.offered = isHere ? task : null;
 }
 
 /** Nobody goes on with these any more. */
@@ -148,12 +158,13 @@ async function offerArchive(except?: string): Promise<void> {
     console.warn('[Agent] 检测续跑存档失败:', error);
     return null;
   });
-  archive = undefined;
+  const found: ResumableSession[] = [];
   for (const session of answer?.sessions ?? []) {
     if (session.taskId === except) continue;
     if (await isAnswered(session)) await discardArchive(session.taskId);
-    else archive ??= session;
+    else found.push(session);
   }
+  cutOff = found;
   await showOffer();
 }
 
@@ -178,7 +189,7 @@ async function restoreArchive(task: Interrupted, sessionId: string | null, turns
   if (answer.messages.length === 0) return showToast('存档损坏（无对话记录），请忽略该任务', 'error');
   const isElsewhere = sessionId && sessionId !== conversation.id && getSessions()[sessionId];
   if (isElsewhere && !(await openSession(sessionId))) return;
-  archive = undefined;
+  cutOff = cutOff.filter(({ taskId }) => taskId !== task.id);
   removeCard();
   conversation.say(
     'system',

@@ -52,7 +52,8 @@ function hearSubAgent({ type, agentId }: AgentProgressEvent): void {
 
 /** What the task's own events change in the conversation. */
 function answer(event: AgentProgressEvent, task: Task): void {
-  if (event.type === 'complete') {
+  if (event.type === 'turn_start') task.isResting = false;
+  else if (event.type === 'complete') {
     const { message, turns, elapsedMs, filesChanged } = event;
     task.isComplete = true;
     if (!message?.trim()) return;

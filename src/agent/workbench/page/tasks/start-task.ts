@@ -73,7 +73,7 @@ async function prepare(content: TaskContent, options: StartOptions): Promise<boo
 
 /** The unfinished task that a text means: that of its own prompt in the box, or the one that stands right above it. */
 function earlierTask(text: string): Interrupted | null {
-  const meant = [lastTask.offered, lastTask.task].find((task) => task && isNewest(task) && goesOnWith(text, task));
+  const meant = [...lastTask.cutOff, lastTask.task].find((task) => task && isNewest(task) && goesOnWith(text, task));
   const earlier = taskOfReturned(text) ?? meant;
   return earlier && !tasks.byId(earlier.id) ? earlier : null;
 }

@@ -29,7 +29,7 @@ export function submit(event?: Event): void {
   if (!text && !carries) {
     if (!isJustAnswered()) stopFocused();
   } else if (isCommand(text)) void obey(text);
-  else if (focused && !carries) {
+  else if (focused && !focused.isResting && !carries) {
     addRemark(text, focused);
     clearSent(content);
   } else void send(content, working.length === MAX_RUNNING ? queueTask : startTask);
@@ -67,7 +67,8 @@ export function stopFocused(): boolean {
 /** What `submit` would do now. */
 export function nextAction(): ComposerAction {
   if (tasks.stopPreparing) return { label: '停止', title: '不再等图片识别，内容留在输入框里', stops: true };
-  if (!tasks.isRunning || carriesMore(typedContent())) return { label: '发送', title: '发送' };
+  const isForNew = composer.text && tasks.focused?.isResting;
+  if (!tasks.isRunning || isForNew || carriesMore(typedContent())) return { label: '发送', title: '发送' };
   if (composer.text) return { label: '插话', title: '排队插话，当前任务结束后自动发送' };
   return { label: '停止', title: '停止当前任务', stops: true };
 }

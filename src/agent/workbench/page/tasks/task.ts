@@ -50,6 +50,8 @@ export class Task {
   hasReply = false;
   /** It has answered before, and goes on with what sub-agents find out. */
   hasAnswered = false;
+  /** Only its sub-agents are at work: what is said now is no remark to it. */
+  isResting = false;
   /** Nobody waits for it any more. */
   isDone = false;
   /** Why it failed. */
