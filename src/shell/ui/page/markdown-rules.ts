@@ -104,7 +104,7 @@ export const handwriting = new Marked(rules, {
     br: (source) => (source.startsWith('\\') ? undefined : false),
     heading: (source) => (/^ {0,3}#+[ \t]+[^\s#]/.test(source) ? false : undefined),
     blockquote: (source) => (/^ {0,3}>[ \t]+[^\s\d]/.test(source) ? false : undefined),
-    list: (source) => (/^ {0,3}(?:0\d|\S+[ \t]*(?:\n|$))/.test(source) ? undefined : false),
+    list: (source) => (/^ {0,3}\S+[ \t]*(?:\n|$)/.test(source) ? undefined : false),
     link(source) {
       const found = Tokenizer.prototype.link.call(this, source);
       return found && WEB_ADDRESS.test(found.href) ? found : undefined;
@@ -114,14 +114,14 @@ export const handwriting = new Marked(rules, {
     text(token) {
       return 'tokens' in token && token.tokens ? false : escapeHtmlText(token.raw);
     },
+    // As text: marks that the browser draws are in no copy, and in no PDF.
     list(token) {
-      const [, sign = ''] = /^\s*\d*(\S)/.exec(token.raw) ?? [];
-      return Renderer.prototype.list.call(this, token).replace(/^<[uo]l/, `$& type="${sign}"`);
+      return Renderer.prototype.list.call(this, token).replace(/^<[uo]l/, '$& type="none"');
     },
     listitem(item) {
-      const [, number] = /^\s*(\d+)[.)]/.exec(item.raw) ?? [];
       const markup = Renderer.prototype.listitem.call(this, item);
-      return number ? markup.replace('<li', `<li value="${number}"`) : markup;
+      const [, sign = ''] = /^\s*(\d+[.)]|[-+*])/.exec(item.raw) ?? [];
+      return item.task ? markup : markup.replace(/^<li>(?:<p>)?/, `$&${sign} `);
     },
   },
 });

@@ -92,7 +92,7 @@ test('what a person has indented is no program code, but for what stands between
   const text = '    一\n    二\n\n- 三\n    - 四\n\n```\n    let a\n```';
   const markup = safeMarkdownRender(text, { byHand: true });
   expect(markup).toMatch(/^<p>\s*一<br>\s*二<\/p>/);
-  expect(markup).toMatch(/<li>三\s*<ul type="-">\s*<li>四<\/li>/);
+  expect(markup).toMatch(/<li>- 三\s*<ul type="none">\s*<li>- 四<\/li>/);
   expect(markup).toContain('<pre><code>    let a\n</code></pre>');
 });
 
@@ -140,10 +140,20 @@ A&amp;B &copy;2026
 嗯~~好的~~
 #
 -
-01. 起床`;
+01. 起床
+3. 做饭
++ 5000 工资
+- 200 买菜
+1) 起床`;
   expect(asWritten(lines, true)).toEqual([]);
-  const list = safeMarkdownRender('3. 做饭\n5. 洗碗\n\n+ 5000 工资\n\n- 200 买菜', { byHand: true });
-  expect(list.match(/value="\d"|type="[-+]"/g)).toEqual(['value="3"', 'value="5"', 'type="+"', 'type="-"']);
+  const list = safeMarkdownNodes('3. 做饭\n5. 洗碗\n\n- [x] 买菜\n\n- 一\n\n- 二', { byHand: true });
+  expect([...list.querySelectorAll('li')].map(({ textContent }) => textContent?.trim())).toEqual([
+    '3. 做饭',
+    '5. 洗碗',
+    '买菜',
+    '- 一',
+    '- 二',
+  ]);
   expect(safeMarkdownRender('累\n--\n**真的**', { byHand: true })).toBe('<p>累<br>--<br><strong>真的</strong></p>\n');
 });
 

@@ -6,7 +6,7 @@ import { escapeHtmlText } from './text';
 
 /** None of them makes the browser load anything but `src`, which is left to pictures that bring themselves along. */
 const ALLOWED_ATTR =
-  'href src alt title class align target rel width height colspan rowspan start value type checked disabled'.split(' ');
+  'href src alt title class align target rel width height colspan rowspan start type checked disabled'.split(' ');
 /** "C:\\a.md" and "file:///a.md" are told, though nothing leads there. */
 const ALLOWED_URI_REGEXP = /^(?:(?:https?|mailto|file|[a-z]):|[^a-z]|[a-z+.-]+(?:[^a-z+.:-]|$))/i;
 const ALLOWED = { ALLOWED_TAGS, ALLOWED_ATTR, ALLOWED_URI_REGEXP, ALLOW_DATA_ATTR: false, ALLOW_ARIA_ATTR: false };
