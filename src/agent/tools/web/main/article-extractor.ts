@@ -1,5 +1,6 @@
 import { cutText } from '../../../../base/data/shared/text';
 import type { ExtractedArticle } from '../../../../shell/bridge/shared/types';
+import { contentKind } from './content-kind';
 import type { Block, PageTree } from './page-tree';
 import { PageWriter } from './page-writer';
 import { decodedPage, type LoadedPage, readArticle } from './read-page';
@@ -9,8 +10,17 @@ const MAX_TEXT = 12_000;
 const MAX_IMAGES = 6;
 
 const WEIXIN_HOST = 'mp.weixin.qq.com';
-const BAD_IMAGE =
-  /^data:|\.(svg|ico)($|[?#])|icon|logo|sprite|emoji|avatar|spacer|blank|1x1|loading|placeholder|pixel|badge/i;
+/** Signs of a page, in whatever part of an address. */
+const SIGN_NAMES = /(?<![a-z])(?:(?:fav)?icon|logo|sprite|emoji|avatar)s?(?![a-z])/i;
+/** These are also words of other names, such as google-pixel-9: alone they stand for an empty picture. */
+const EMPTY_NAME = /^(?:tracking|transparent|clear)?(?:spacer|blank|1x1|loading|placeholder|pixel|badge)s?$/i;
+
+function isPagePart(address: string): boolean {
+  if (/^data:|\.(?:svg|ico)($|[?#])/i.test(address)) return true;
+  // "siteLogo" reads "site-Logo".
+  if (SIGN_NAMES.test(address.replace(/([a-z])(?=[A-Z])/g, '$1-'))) return true;
+  return address.split(/[/?&=#.:]/).some((part) => EMPTY_NAME.test(part.replace(/[-_]|(?<!x)\d+$/g, '')));
+}
 
 interface ExtractOptions {
   /** Of the page: tells the service, and completes the addresses of pictures. */
@@ -38,10 +48,9 @@ export function extractArticle(
 /** An article as it was loaded. What isn't a page counts as its text. */
 export function extractPage(page: LoadedPage & { url: string }): ExtractedArticle {
   const text = decodedPage(page);
-  const trimmed = text.trim();
-  return trimmed.startsWith('<')
+  return contentKind(text, page.contentType, page.url) === 'page'
     ? extractArticle(text, { url: page.url })
-    : { title: '', text: cutText(trimmed, MAX_TEXT), imageUrls: [] };
+    : { title: '', text: cutText(text.trim(), MAX_TEXT), imageUrls: [] };
 }
 
 const titleOf = (page: PageTree): string =>
@@ -59,7 +68,7 @@ export function filterImages(sources: readonly string[], baseUrl: string, limit:
   for (const source of sources) {
     if (found.size >= limit) break;
     const address = source.trim();
-    if (!address || BAD_IMAGE.test(address)) continue;
+    if (!address || isPagePart(address)) continue;
     if (baseUrl) {
       if (URL.canParse(address, baseUrl)) found.add(new URL(address, baseUrl).href);
     } else if (/^https?:\/\//i.test(address)) found.add(address);

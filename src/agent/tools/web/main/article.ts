@@ -88,10 +88,23 @@ function findLeftovers(tree: PageTree, isTextAlone: boolean): Block[] {
     if (leftover === 'frame') return isTextAlone && plain < half;
     if (leftover === 'machine') return true;
     if (leftover === 'signs') return !holdsWords(block);
+    if (leftover === 'button') return !isChoice(block);
+    if (block.tag === 'form' && leftover === 'part' && isPost(block, blocks)) return false;
     if (leftover === 'comments') return !isThread && !headed.has(block);
     if (leftover === 'hidden' && page.worth - block.worth >= SMALL / 2) return true;
     return (plain < half || plain === 0) && (leftover !== 'name' || plain < SMALL || plain < linked * 3);
   });
+}
+
+/** One of several buttons in a row, such as the sizes of a shirt. */
+const isChoice = (block: Block): boolean =>
+  block.parent!.parts.some((part) => isBlock(part) && part !== block && part.tag === 'button' && holdsWords(part));
+
+/** Some forums put each post in a form of its own, also with a field for the answer. */
+function isPost(form: Block, blocks: readonly Block[]): boolean {
+  if (!form.asks && saysSomething(form)) return true;
+  const like = blocks.filter((block) => block.tag === 'form' && kindOf(block) === kindOf(form));
+  return like.length > 1 && form.plain > form.linked && like.some(saysSomething);
 }
 
 const THREAD_NAMES = /(?:^|[\s_-])(?:threads?|topics?|forums?|bbs|discussions?|commentarea|comment-tree)(?=$|[\s_-])/i;
@@ -182,6 +195,8 @@ class Way {
   readonly bare = new Set<Block>();
   /** Characters in the heart: what holds more belongs to the article, too. */
   private most = 0;
+  /** Manuals link half of their words to one another. */
+  private isManual = false;
 
   constructor(
     private readonly rest: Remainder,
@@ -192,6 +207,7 @@ class Way {
   goInward(start: Block): Block {
     const heart = findHeart(start, this.rest);
     this.most = this.rest.amountsOf(heart).plain;
+    this.isManual = holds(start, /^pre$/);
     let block = start;
     while (block !== heart) {
       const inner = this.rest.innerOf(block);
@@ -234,7 +250,7 @@ class Way {
     if (/^(table|ul|ol)$/.test(block.tag)) return plain >= linked;
     if (TEXT_TAGS.has(block.tag)) return plain >= linked || plain >= LINE;
     if (plain > linked && plain > this.most) return true;
-    if (plain <= linked * 10 || holds(block, /^h1$/)) return false;
+    if (plain <= linked * (this.isManual ? 1 : 3) || holds(block, /^h1$/)) return false;
     if (holds(block, /^(h[2-6]|pre|table)$/)) return !isFoot(block);
     return saysSomething(block) || (!this.isTextAlone && plain <= LINE && DATE.test(blockText(block)));
   }

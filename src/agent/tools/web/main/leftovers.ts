@@ -6,12 +6,15 @@
  * - `gallery`: pictures with their captions, where they only adorn a text.
  * - `comments`: of the page's readers.
  * - `frame`: captions and the author's lines, where the text alone is wanted.
+ * - `button`: what a reader can press, but for questions and choices.
  * - `part`: menus, forms and the like.
  * - `name`: a part that only its class names or id tell, which counts for small ones and those full of links.
  */
-export type Leftover = 'machine' | 'signs' | 'hidden' | 'gallery' | 'comments' | 'frame' | 'part' | 'name';
+export type Leftover = 'machine' | 'signs' | 'hidden' | 'gallery' | 'comments' | 'frame' | 'button' | 'part' | 'name';
 
 const PART_TAGS = new Set(['nav', 'aside', 'form', 'dialog']);
+/** Buttons that open something, or choose one of several, say what that is. */
+const CHOICE = ['aria-expanded', 'aria-controls', 'aria-pressed', 'aria-checked', 'aria-selected'];
 const PART_ROLES = new Set(['navigation', 'menu', 'menubar', 'complementary', 'search', 'dialog', 'alertdialog']);
 
 const named = (words: string): RegExp => new RegExp(`(?:^|[\\s_-])(?:${words})(?=$|[\\s_-])`, 'i');
@@ -49,6 +52,7 @@ export class LeftoverFinder {
     const { role, id = '', class: classes = '' } = attributes;
     if (attributes['aria-hidden'] === 'true') return this.kindOf(classes) === 'signs' ? 'signs' : 'part';
     if (isHidden(attributes) && tag !== 'dd' && role !== 'region') return 'hidden';
+    if (tag === 'button') return CHOICE.some((name) => name in attributes) ? null : 'button';
     if ((tag === 'header' || tag === 'footer' || role === 'banner' || role === 'contentinfo') && !this.isInArticle())
       return 'part';
     const isPart = PART_TAGS.has(tag) || PART_ROLES.has(role ?? '');

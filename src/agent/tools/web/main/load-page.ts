@@ -8,7 +8,7 @@ const READ_MS = 30_000;
 
 export async function loadPage(response: Response): Promise<LoadedPage> {
   const { bytes } = await readLimited(response, MAX_PAGE_BYTES);
-  return { bytes, contentType: response.headers.get('content-type') ?? '' };
+  return { bytes, contentType: response.headers.get('content-type') ?? '', url: response.url };
 }
 
 /** Reads a page here or, when it is large, as the job of that name. */

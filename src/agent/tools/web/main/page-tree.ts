@@ -1,5 +1,7 @@
 import { Parser } from 'htmlparser2';
+import { Formula } from './formulas';
 import { type Leftover, LeftoverFinder } from './leftovers';
+import { type Sign, signOfIcon, signOfPicture } from './signs';
 
 /** What stands around a stretch of text: `open` before its first word, `close` right behind its last one. */
 export interface Mark {
@@ -8,7 +10,9 @@ export interface Mark {
 }
 
 export interface Picture {
+  /** Its address; "" for none that could be loaded. */
   readonly picture: string;
+  readonly sign: Sign | null;
 }
 
 /** An element that begins a line of its own, or one that may be left out. */
@@ -21,6 +25,8 @@ export interface Block {
   readonly parts: Part[];
   /** Of a table's cell: how far it reaches. */
   readonly covers: { columns: number; rows: number };
+  /** Of a form: something is to be typed or chosen in it. */
+  asks: boolean;
   /** Characters outside and inside of links, with those of all blocks within. */
   plain: number;
   linked: number;
@@ -49,12 +55,15 @@ export const BLOCK_TAGS = words(
     'h1 h2 h3 h4 h5 h6 header li main nav ol p pre section summary table tbody td tfoot th thead tr ul',
 );
 /** Their content is nothing that a reader sees as text. */
-const UNREAD = words(
-  'script style noscript template svg iframe canvas video audio object select datalist textarea button',
-);
+const UNREAD = words('script style noscript template svg iframe canvas video audio object select datalist textarea');
+const FIELD_TYPES = /^(?:text|search|email|password|tel|url|number|date)?$/i;
 const VOID = words('area base br col embed hr img input link meta param source track wbr');
 
 const pair = (open: string, close: string): readonly [Mark, Mark] => [{ open }, { close }];
+/** What no longer holds. */
+export const STRUCK = pair('~~', '~~');
+const STRUCK_NAMES =
+  /(?:^|[\s_-])(?:line-through|strike(?:through)?|(?:old|original|was|market)-?price|price-?(?:old|original|was))(?=$|[\s_-])/i;
 const [HEADING, ITEM, BOLD, ITALIC, CODE] = [
   pair('## ', ''),
   pair('- ', ''),
@@ -75,12 +84,19 @@ const MARKS: Readonly<Record<string, readonly [Mark, Mark]>> = {
   em: ITALIC,
   i: ITALIC,
   code: CODE,
+  del: STRUCK,
+  s: STRUCK,
+  strike: STRUCK,
 };
 const LINK: Mark = { open: '[' };
 export const LINE_END: Mark = {};
 
 /** What is raised and no mere remark: 10^5 isn't 105. */
-const POWER = /^\s*(?:[+−–-]|[(（]?\d|[a-z]\s*$)/i;
+const POWER = /^\s*(?:[+−–-]|[(（]?\d|\p{L}\s*$|\p{L}{1,3}\s*[\p{N}+−–*/-]|\p{L}*\p{Script=Greek})/u;
+/** Without a bracket, the rest of it would not be raised. */
+const SUM = /^\s*[^\s(（+−–-].*[+−–*/-]/;
+/** What may be raised to a power, also where the page has a line break behind it. */
+const BASE = /(?:^|[^\p{L}])\p{L}\s*$|[\d)）]\s*$|\S$/u;
 
 /** Shorter texts are names, dates and the like. */
 const SENTENCE = 20;
@@ -114,6 +130,9 @@ class TreeBuilder {
   private link: OpenElement | null = null;
   /** A raised text has begun, and none of its words were read yet. */
   private isRaised = false;
+  private formula: Formula | null = null;
+  private formulaFrom = -1;
+  private struckFrom = -1;
 
   get depth(): number {
     return this.open.length;
@@ -123,14 +142,34 @@ class TreeBuilder {
     const { depth } = this;
     const element: OpenElement = { block: null, close: null };
     if (!VOID.has(tag)) this.open.push(element);
+    if (this.formula) {
+      this.formula.onopentag(tag);
+      return;
+    }
+    if (tag === 'use') this.addSign(signOfIcon(tag, attributes));
     if (this.unreadFrom >= 0) return;
+    if (isAsked(tag, attributes)) this.noteQuestion();
+    if (isFormula(tag, attributes)) {
+      this.formula = new Formula(attributes);
+      this.formulaFrom = depth;
+      return;
+    }
+    if (/^(?:svg|i|span|input)$/.test(tag)) this.addSign(signOfIcon(tag, attributes));
     if (tag === 'title' && !this.title) this.titleFrom = depth;
-    else if (tag === 'title' || (UNREAD.has(tag) && !/^h[1-6]$/.test(this.block.tag))) this.unreadFrom = depth;
+    else if (tag === 'title' || UNREAD.has(tag)) this.unreadFrom = depth;
     else if (tag === 'br' || tag === 'hr') this.block.parts.push(this.codeFrom < 0 ? LINE_END : '\n');
     else if (tag === 'img') this.addPicture(attributes);
     else if (tag === 'meta') this.readMeta(attributes);
     else if (!VOID.has(tag) && tag !== 'html' && tag !== 'body' && depth < MAX_DEPTH)
       this.enter(tag, attributes, element);
+  }
+
+  private addSign(sign: Sign | null, picture = ''): void {
+    if (sign || picture) this.block.parts.push({ picture, sign });
+  }
+
+  private noteQuestion(): void {
+    for (let block: Block | null = this.block; block; block = block.parent) if (block.tag === 'form') block.asks = true;
   }
 
   private readMeta({ property, content = '' }: Record<string, string>): void {
@@ -142,7 +181,7 @@ class TreeBuilder {
     const named = this.leftovers.find(tag, attributes);
     // What code calls a comment is part of it.
     const leftover = this.codeFrom < 0 || named === 'machine' || named === 'signs' ? named : null;
-    if (leftover || BLOCK_TAGS.has(tag)) {
+    if (leftover || BLOCK_TAGS.has(tag) || tag === 'button') {
       const parent = this.block;
       this.block = element.block = newBlock(tag, attributes, parent, leftover);
       parent.parts.push(this.block);
@@ -150,7 +189,7 @@ class TreeBuilder {
     }
     if (this.codeFrom >= 0) return;
     // A raised link is a footnote's.
-    this.isRaised = tag === 'sup' ? !this.endsWithSpace() : this.isRaised && tag !== 'a';
+    this.isRaised = tag === 'sup' ? this.isBehindBase() : this.isRaised && tag !== 'a';
     if (tag === 'pre') this.codeFrom = this.depth - 1;
     else if (tag === 'a' && attributes.href) {
       // A link ends where the next one begins, whether it was closed or not.
@@ -158,7 +197,12 @@ class TreeBuilder {
       if (this.link) this.link.close = null;
       this.link = element;
       this.mark([LINK, { close: `](${attributes.href.trim()})` }], element);
-    } else if (Object.hasOwn(MARKS, tag)) this.mark(MARKS[tag]!, element);
+    } else {
+      const marks = isStruck(attributes) ? STRUCK : Object.hasOwn(MARKS, tag) ? MARKS[tag]! : null;
+      if (!marks || (marks === STRUCK && this.struckFrom >= 0)) return;
+      if (marks === STRUCK) this.struckFrom = this.depth - 1;
+      this.mark(marks, element);
+    }
   }
 
   private mark([open, close]: readonly [Mark, Mark], element: OpenElement): void {
@@ -172,23 +216,28 @@ class TreeBuilder {
     return false;
   }
 
-  private endsWithSpace(): boolean {
+  private isBehindBase(): boolean {
     const last = this.block.parts.at(-1) ?? ' ';
-    return typeof last === 'string' && last.endsWith(' ');
+    return typeof last !== 'string' || BASE.test(last);
   }
 
   private addPicture(attributes: Record<string, string>): void {
     // One that loads late has its address elsewhere, and a placeholder where others have theirs.
     const late = Object.keys(attributes).find((name) => LATE_SOURCE.test(name) && !isInline(attributes[name]!));
-    const picture = attributes[late ?? 'src'];
-    if (picture && !isInline(picture)) this.block.parts.push({ picture });
+    const picture = attributes[late ?? 'src'] ?? '';
+    this.addSign(signOfPicture(attributes), isInline(picture) ? '' : picture);
   }
 
   onclosetag(tag: string): void {
     const element = VOID.has(tag) ? undefined : this.open.pop();
     if (!element) return;
     const { depth } = this;
+    if (this.formula) {
+      this.closeInFormula(this.formula);
+      return;
+    }
     this.isRaised = false;
+    if (this.struckFrom === depth) this.struckFrom = -1;
     if (this.unreadFrom === depth) this.unreadFrom = -1;
     if (this.codeFrom === depth) this.codeFrom = -1;
     if (this.titleFrom === depth) this.titleFrom = -1;
@@ -197,16 +246,39 @@ class TreeBuilder {
     if (element.block) this.block = element.block.parent!;
   }
 
+  private closeInFormula(formula: Formula): void {
+    if (this.formulaFrom < this.depth) formula.onclosetag();
+    else {
+      this.formula = null;
+      this.ontext(formula.text());
+    }
+  }
+
   ontext(text: string): void {
+    if (this.formula) this.formula.ontext(text);
+    else this.addText(text);
+  }
+
+  private addText(text: string): void {
     if (this.titleFrom >= 0) this.title += text;
     if (this.titleFrom >= 0 || this.unreadFrom >= 0) return;
     const words = this.codeFrom >= 0 ? text : text.replace(/\s{2,}|[^\S ]/g, ' ');
-    const said = this.isRaised && POWER.test(words) ? `^${words.trimStart()}` : words;
+    const isPower = this.isRaised && POWER.test(words);
+    const said = isPower ? `^${SUM.test(words) ? `(${words.trim()})` : words.trimStart()}` : words;
     this.isRaised = false;
     this.block.parts.push(said);
     if (said !== ' ') this.block[this.link ? 'linked' : 'plain'] += said.length;
   }
 }
+
+const isFormula = (tag: string, { type = '' }: Record<string, string>): boolean =>
+  tag === 'math' || (tag === 'script' && /^math\/tex/i.test(type));
+
+const isAsked = (tag: string, { type = '' }: Record<string, string>): boolean =>
+  tag === 'textarea' || tag === 'select' || (tag === 'input' && FIELD_TYPES.test(type));
+
+const isStruck = ({ style = '', class: classes = '' }: Record<string, string>): boolean =>
+  /line-through/i.test(style) || STRUCK_NAMES.test(classes);
 
 function newBlock(
   tag: string,
@@ -224,6 +296,7 @@ function newBlock(
     leftover,
     parts: [],
     covers,
+    asks: false,
     plain: 0,
     linked: 0,
     worth: 0,

@@ -1,5 +1,5 @@
 import type { Article } from './article';
-import { BLOCK_TAGS, type Block, isBlock, LINE_END, type Part } from './page-tree';
+import { BLOCK_TAGS, type Block, isBlock, LINE_END, type Part, STRUCK } from './page-tree';
 import { type Cell, gridOf } from './table-grid';
 
 /** Puts words, marks and line breaks together: white space collapses, and marks stand close to their words. */
@@ -8,6 +8,8 @@ class TextWriter {
   private breaks = 0;
   private hasSpace = false;
   private readonly opened: string[] = [];
+  /** Plain text can't show that something no longer holds. */
+  private isLeftOut = false;
 
   constructor(private readonly isPlain: boolean) {}
 
@@ -21,6 +23,7 @@ class TextWriter {
   }
 
   words(text: string): void {
+    if (this.isLeftOut) return;
     const said = text.trim();
     if (said === '' || /^\s/.test(text)) this.hasSpace = true;
     if (said === '') return;
@@ -40,6 +43,7 @@ class TextWriter {
 
   /** What begins a line stands before all other marks. */
   open(mark: string): void {
+    this.isLeftOut = this.isPlain && mark === STRUCK[0].open;
     if (this.isPlain) return;
     const words = this.opened.findIndex((open) => !isLineMark(open));
     this.opened.splice(isLineMark(mark) && words >= 0 ? words : this.opened.length, 0, mark);
@@ -47,6 +51,7 @@ class TextWriter {
 
   /** Marks around nothing disappear. */
   close(mark: string): void {
+    if (mark === STRUCK[1].close) this.isLeftOut = false;
     if (this.isPlain) return;
     const unused = this.opened.findLastIndex((open) => isLineMark(open) === (mark === ''));
     if (unused >= 0) this.opened.splice(unused, 1);
@@ -86,15 +91,17 @@ export class PageWriter {
 
   private addParts(block: Block, text: TextWriter): void {
     const isBare = this.article.bare.has(block);
-    for (const part of block.parts)
+    for (const [i, part] of block.parts.entries())
       if (isBlock(part)) this.addBlock(part, text);
-      else if (!isBare) this.addPart(part, text);
+      else if (!isBare) this.addPart(part, text, isInSentence(block.parts, i));
   }
 
-  private addPart(part: Exclude<Part, Block>, text: TextWriter): void {
+  private addPart(part: Exclude<Part, Block>, text: TextWriter, isInSentence: boolean): void {
     if (typeof part === 'string') text.words(part);
-    else if ('picture' in part) this.pictures.push(part.picture);
-    else if (part === LINE_END) text.endLine();
+    else if ('picture' in part) {
+      if (part.picture) this.pictures.push(part.picture);
+      if (part.sign?.isWord || (part.picture && isInSentence)) text.words(part.sign?.text ?? '');
+    } else if (part === LINE_END) text.endLine();
     else if (part.open !== undefined) text.open(part.open);
     else if (part.close !== undefined) text.close(part.close);
   }
@@ -107,9 +114,11 @@ export class PageWriter {
     const isSpaced = SPACED.test(block.tag) && !/^(li|dd)$/.test(block.parent?.tag ?? '');
     const lines = isSpaced ? 2 : BLOCK_TAGS.has(block.tag) ? 1 : 0;
     if (lines > 0) text.break(lines);
+    if (block.tag === 'button') text.words(' ');
     if (block.tag === 'pre') this.addCode(block, text);
     else if (block.tag === 'table') this.addTable(block, text);
     else this.addParts(block, text);
+    if (block.tag === 'button') text.words(' ');
     if (lines > 0) text.break(lines);
   }
 
@@ -117,7 +126,7 @@ export class PageWriter {
   private addPictures(block: Block): void {
     for (const part of block.parts)
       if (isBlock(part)) this.addPictures(part);
-      else if (typeof part === 'object' && 'picture' in part) this.pictures.push(part.picture);
+      else if (typeof part === 'object' && 'picture' in part && part.picture) this.pictures.push(part.picture);
   }
 
   private addCode(block: Block, text: TextWriter): void {
@@ -156,7 +165,7 @@ export class PageWriter {
   }
 
   private cellOf(block: Block): Cell {
-    const text = this.textOf(block).replace(/\s+/g, ' ').trim();
+    const text = this.textOf(block).replace(/\s+/g, ' ').trim() || signsIn(block).join(' ');
     return { text: this.isPlain ? text : text.replaceAll('|', '\\|'), ...block.covers };
   }
 
@@ -177,6 +186,27 @@ export class PageWriter {
     const isData = collect(table) && rows.length > 1 && rows.some((row) => row.length > 1);
     return isData ? rows : null;
   }
+}
+
+/** Of a cell without words. */
+const signsIn = (block: Block): string[] =>
+  block.parts.flatMap((part) => {
+    if (isBlock(part)) return signsIn(part);
+    return typeof part === 'object' && 'picture' in part ? (part.sign?.text ?? []) : [];
+  });
+
+/** Whether words stand on both sides of a picture, in its line. */
+function isInSentence(parts: readonly Part[], place: number): boolean {
+  const part = parts[place]!;
+  if (typeof part === 'string' || !('picture' in part)) return false;
+  const isSaid = (step: 1 | -1): boolean => {
+    for (let at = place + step; ; at += step) {
+      const beside = parts[at];
+      if (typeof beside === 'string' && beside.trim()) return true;
+      if (beside === undefined || beside === LINE_END || isBlock(beside)) return false;
+    }
+  };
+  return isSaid(-1) && isSaid(1);
 }
 
 function pageOf(block: Block): Block {

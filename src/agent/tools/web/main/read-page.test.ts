@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
+import { filterImages } from './article-extractor';
 import { readArticle, readPage } from './read-page';
 
 const folder = `${import.meta.dirname}/test-pages/`;
@@ -194,6 +195,100 @@ test('the text alone goes without headline, author and captions', () => {
   expect(read(html)).toBe(`题\n\n## 桥开了\n\n2026-03-05\n\n林晓\n\n清晨的桥。\n\n栏杆。\n\n${LONG}`);
 });
 
+const formula = (tex: string): string => `<img src="https://a.example/equation?tex=1" alt="${tex}">`;
+
+test.each<[name: string, html: string, markdown: string, plain?: string]>([
+  [
+    'formulas that are pictures',
+    `设直角边为 ${formula('a')} 和 ${formula('b')}，则 ${formula('a^2+b^2=c^2')}。`,
+    '设直角边为 a 和 b，则 a^2+b^2=c^2。',
+  ],
+  [
+    'formulas of Wikipedia',
+    `公式<span style="display: none"><math><mi>E</mi></math></span><img src="9f" alt="{\\displaystyle E=mc^{2}}">很短。`,
+    '公式E=mc^{2}很短。',
+  ],
+  [
+    'formulas in MathML',
+    '约 <math><msup><mi>x</mi><mn>10</mn></msup><mo>+</mo><mfrac><mn>1</mn><mrow><mn>2</mn><mi>n</mi></mrow></mfrac></math>，' +
+      '或 <math><semantics><mrow><mi>E</mi></mrow><annotation encoding="application/x-tex">E=mc^2</annotation></semantics></math>',
+    '约 x^10+1/(2n)，或 E=mc^2',
+  ],
+  ['formulas in a script', '解 <script type="math/tex">x^2</script>。', '解 x^2。'],
+  ['powers', 'x<sup>10</sup>，x<sup>n+1</sup>，2<sup>nd</sup>，注<sup>[1]</sup>', 'x^10，x^(n+1)，2nd，注[1]'],
+  ['faces', '真好<img src="/1.png" alt="[赞]">', '真好[赞]'],
+  ['photos', '<img src="/1.jpg" alt="清晨的桥">早上好。', '早上好。'],
+  [
+    'what no longer holds',
+    '改到<del>周五</del>周六，<span style="text-decoration: line-through">¥9</span> ¥5',
+    '改到~~周五~~周六，~~¥9~~ ¥5',
+    '改到周六， ¥5',
+  ],
+])('%s read as people see them', (_name, html, markdown, plain = markdown) => {
+  expect(read(article(`<p>${html}</p>`)).slice(LONG.length + 5)).toBe(markdown);
+  expect(readArticle(article(`<p>${html}</p>`)).text.slice(LONG.length + 1)).toBe(plain);
+});
+
+test('a table of ticks says yes and no', () => {
+  const cells = [
+    '<img src="/yes.png" alt="支持">',
+    '<i class="fa fa-times"></i>',
+    '<svg><use href="#icon-check"/></svg>',
+    '<input type="checkbox" checked>',
+    '✓',
+  ];
+  const table = `<table><tr><th>导出<th>同步</tr>${cells.map((cell) => `<tr><td>x<td>${cell}</tr>`).join('')}</table>`;
+  const said = read(article(table)).match(/(?<=\| x \| ).*(?= \|)/g);
+  expect(said).toEqual(['支持', '✗', '✓', '✓', '✓']);
+});
+
+test.each<[name: string, html: string, expected: string]>([
+  [
+    'questions that open by a button',
+    '<div><button aria-expanded="false">怎么退？</button><div><p>七天内。</p></div></div><button>订阅</button>',
+    '怎么退？\n\n七天内。',
+  ],
+  ['variants', '<div>尺码：<button>S</button><button>M</button></div>', '尺码： S M'],
+  [
+    'posts that each stand in a form',
+    ['桥修好了，去看吧。', '同意', '明天去']
+      .map((post) => `<form class="post"><p>${post}</p><textarea></textarea></form>`)
+      .join(''),
+    '桥修好了，去看吧。\n\n同意\n\n明天去',
+  ],
+  ['no other form', '<form><p>订阅晨报，每天一封。</p><input type="email"><button>订阅</button></form>', ''],
+])('%s', (_name, html, expected) => {
+  expect(
+    read(article(html))
+      .slice(LONG.length + 3)
+      .trim(),
+  ).toBe(expected);
+});
+
+test('a manual keeps its short description, however much of it is a link', () => {
+  const methods = `<p>${LONG} <a href="/r">Result</a></p>`.repeat(6);
+  const manual = `<main><h1>Struct Escape</h1><pre>pub struct Escape</pre><details><summary>Description</summary>
+    <p>The return type of <a href="/escape">str::escape</a>.</p></details><h2>Methods</h2><div>${methods}</div></main>`;
+  expect(read(manual)).toContain('The return type of [str::escape](/escape).');
+});
+
+test('pictures are told from parts of a page by whole words', () => {
+  const photos = ['google-pixel-9', 'wool-blanket', 'iconic-bridge', 'loading-dock', 'catalogo'].map(
+    (name) => `https://a.example/${name}.jpg`,
+  );
+  const parts = [
+    'pixel.gif',
+    'blank-2.png',
+    'site-logo.png',
+    'siteLogo.jpg',
+    'favicon.png',
+    'avatars/1.jpg',
+    'a.svg?1',
+    'x.png?type=pixel',
+  ];
+  expect(filterImages([...photos, ...parts.map((name) => `https://a.example/${name}`)], '', 99)).toEqual(photos);
+});
+
 test('merged cells keep each value under its heading', () => {
   const table = (rows: string): string =>
     read(article(`<table><tr>${rows.replaceAll('/', '<tr>').replaceAll('|', '<td')}</table>`)).slice(LONG.length + 5);
@@ -217,6 +312,7 @@ const RSS = `<?xml version="1.0"?><rss><channel><title>晨报</title><item><titl
 
 test.each<[name: string, content: string, type: string, expected: string]>([
   ['JSON', '{"a":[1]}', 'text/plain', '{\n  "a": [\n    1\n  ]\n}'],
+  ['JSON with a long number', '{"id":1234567890123456789}', 'application/json', '{\n  "id": 1234567890123456789\n}'],
   ['what only begins like JSON', '{a', 'application/json', '{a'],
   ['plain text', ' 一\n\n\n二 ', 'text/plain', ' 一\n\n\n二 '],
   ['a feed', RSS, 'application/rss+xml', '晨报\n桥开了\n今天**开**了。'],
@@ -224,6 +320,40 @@ test.each<[name: string, content: string, type: string, expected: string]>([
   ['nothing', '', '', ''],
 ])('%s stays readable', (_name, content, type, expected) => {
   expect(read(content, type)).toBe(expected);
+});
+
+const README = '<p align="center"><b>桥</b></p>\n\nconst all: Array<User> = [];\n';
+const COMPONENT = '<template>\n  <p>{{ name }}</p>\n</template>\n<script setup>let a = 1;</script>';
+const RATES = '<?xml version="1.0"?><Cube time="2026-03-05"><Cube currency="USD" rate="1.0876"/></Cube>';
+
+test.each<[url: string, type: string, content: string]>([
+  ['https://raw.example/README.md', 'text/plain; charset=utf-8', README],
+  ['https://raw.example/README.md', 'text/markdown', README],
+  ['https://raw.example/README.md', 'text/html', README],
+  ['https://raw.example/page.html', 'text/plain', '<!doctype html><p>源码</p>'],
+  ['https://cdn.example/App.vue?v=1', 'application/octet-stream', COMPONENT],
+  ['https://cdn.example/App.vue', '', COMPONENT],
+  ['https://cdn.example/index.php', 'text/html', '<?php echo "<p>好</p>"; ?>'],
+  ['https://bank.example/rates.xml', 'text/xml', RATES],
+  ['https://bank.example/rates', 'application/octet-stream', RATES],
+])('%s as %s stands as it was written', (url, contentType, content) => {
+  expect(readPage({ bytes: Buffer.from(content), contentType, url })).toBe(content);
+});
+
+test.each([
+  ['https://a.example/index.php', 'text/html'],
+  ['https://a.example/readme.md', 'text/html'],
+  ['https://a.example/', 'application/xhtml+xml'],
+  ['', 'binary/octet-stream'],
+])('%s as %s is a page', (url, contentType) => {
+  const content = `<?xml version="1.0"?><!-- x --><!DOCTYPE html><p>${LONG}</p>`;
+  expect(readPage({ bytes: Buffer.from(content), contentType, url })).toBe(LONG);
+});
+
+test('the entries of a feed lead on', () => {
+  const feed = `<?xml version="1.0"?><feed xmlns="x"><link rel="self" href="https://a.example/feed"/><entry><title>桥开了</title>
+    <link href="https://a.example/1"/><summary>六点。</summary></entry><item><enclosure url="https://a.example/1.mp3"/></item></feed>`;
+  expect(read(feed, 'application/atom+xml')).toBe('桥开了\nhttps://a.example/1\n六点。\nhttps://a.example/1.mp3');
 });
 
 const bytes = (...parts: (string | number[])[]): Uint8Array =>

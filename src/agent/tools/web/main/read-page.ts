@@ -1,6 +1,9 @@
 import { Parser } from 'htmlparser2';
+import { layOutJson } from '../../../../base/data/shared/exact-json';
+import { parseJson } from '../../../../base/data/shared/objects';
 import { binaryType, decodeText } from '../../../../base/net/shared/decode-text';
 import { type Article, findArticle } from './article';
+import { contentKind } from './content-kind';
 import { type PageTree, parsePage } from './page-tree';
 import { PageWriter } from './page-writer';
 
@@ -10,19 +13,18 @@ export const MAX_PAGE_BYTES = 10 * 1024 * 1024;
 export interface LoadedPage {
   bytes: Uint8Array;
   contentType: string;
+  /** Where it came from in the end. */
+  url?: string;
 }
 
 /** What a person would read of a page, a feed or a file. Fails for what is no text. */
 export function readPage(page: LoadedPage): string {
   const text = decodedPage(page);
-  const start = text.slice(0, 1000).trimStart();
-  if (start.startsWith('<')) return isXml(start, page.contentType) ? readXml(text) : readHtml(text);
-  if (!/^[{[]/.test(start) && !page.contentType.includes('application/json')) return text;
-  try {
-    return JSON.stringify(JSON.parse(text), null, 2);
-  } catch {
-    return text;
-  }
+  const kind = contentKind(text, page.contentType, page.url);
+  if (kind === 'page') return readHtml(text);
+  if (kind === 'feed') return readFeed(text);
+  const isJson = /^\s*[{[]/.test(text) || page.contentType.includes('application/json');
+  return isJson && parseJson(text) !== null ? layOutJson(text) : text;
 }
 
 export function decodedPage({ bytes, contentType }: LoadedPage): string {
@@ -47,16 +49,8 @@ export function readArticle(html: string): { page: PageTree; text: string; pictu
   return { page, text: writer.write(), pictures: writer.pictures };
 }
 
-function isXml(start: string, contentType: string): boolean {
-  if (/<(!doctype\s+html|html)\b/i.test(start)) return false;
-  return (
-    /^<(\?xml|rss|feed|rdf:RDF|urlset|sitemapindex)\b/.test(start) ||
-    /^(text|application)\/(.+\+)?xml\b/i.test(contentType)
-  );
-}
-
-/** Each element's text in a line. Feeds carry pages as text. */
-function readXml(xml: string): string {
+/** Each element's text in a line, and where an entry leads to. Feeds carry pages as text. */
+function readFeed(xml: string): string {
   const lines: string[] = [];
   let text = '';
   const endLine = (): void => {
@@ -64,11 +58,15 @@ function readXml(xml: string): string {
     if (line) lines.push(line);
     text = '';
   };
+  const onopentag = (tag: string, { href, url, rel = 'alternate' }: Record<string, string>): void => {
+    endLine();
+    const address = /^(?:atom:)?link$/.test(tag) ? href : url;
+    if (address && /^(?:alternate|enclosure|related|via)$/.test(rel)) lines.push(address.trim());
+  };
   const ontext = (piece: string): void => {
     text += piece;
   };
-  const parser = new Parser({ onopentag: endLine, onclosetag: endLine, ontext }, { xmlMode: true });
-  parser.end(xml);
+  new Parser({ onopentag, onclosetag: endLine, ontext }, { xmlMode: true }).end(xml);
   return lines.join('\n');
 }
 

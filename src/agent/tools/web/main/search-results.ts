@@ -1,3 +1,4 @@
+import { Parser } from 'htmlparser2';
 import { cutText } from '../../../../base/data/shared/text';
 import type { WebSearchResult } from '../../../../shell/bridge/shared/types';
 
@@ -7,7 +8,14 @@ export const MAX_RESULTS = 10;
 const MAX_TITLE = 100;
 const MAX_SNIPPET = 200;
 
-const plainText = (html: string): string => html.replace(/<[^>]*>|&(?:#?\w+);/g, '').trim();
+function plainText(html: string): string {
+  let text = '';
+  const ontext = (piece: string): void => {
+    text += piece;
+  };
+  new Parser({ ontext }).end(html);
+  return text.replace(/\s+/g, ' ').trim();
+}
 
 /** A link as it stands in a page: attributes and content. Links don't hold links. */
 const LINK = /<a\b([^>]*)>((?:(?!<\/?a\b)[\s\S])*)<\/a>/gi;
