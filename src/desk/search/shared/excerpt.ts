@@ -14,7 +14,9 @@ export const widthOf = (text: string): number =>
 /** Where to begin, so that the match can be seen: at the text's beginning wherever that leaves it in view. */
 function startOf(text: string, match: number, word: string, { before, seen }: ExcerptSize): number {
   if (match <= before || widthOf(text.slice(0, match + word.length)) <= seen) return 0;
-  const start = match - before;
+  let start = match - before;
+  // Where the text ends soon, more of it has room.
+  while (widthOf(text.slice(start - 1)) < seen) start -= 1;
   // Half a number would be another one.
   const cut = /[\d.,]+$/.exec(text.slice(0, start))?.[0] ?? '';
   return /^\d/.test(text.slice(start)) ? start - cut.length : start;

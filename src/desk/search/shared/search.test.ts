@@ -127,7 +127,7 @@ test.each<[keyword: string, records: Partial<SearchRecords>, row: string]>([
   [
     '水电',
     { transaction: [{ id: 'b', category: '其他', amount: 1288.5, note: `${'三'.repeat(40)}水电` }] as never },
-    `其他 1288.5 …${'三'.repeat(8)}水电`,
+    `其他 1288.5 …${'三'.repeat(29)}水电`,
   ],
   [
     '材料',
@@ -136,8 +136,8 @@ test.each<[keyword: string, records: Partial<SearchRecords>, row: string]>([
   ],
   [
     '尾款',
-    { task: [{ id: 't', text: `${'一'.repeat(30)}共12800.55元，其余三月底付清尾款` }] as TaskRecord[] },
-    '…12800.55元，其余三月底付清尾款',
+    { task: [{ id: 't', text: `${'一'.repeat(36)}共12800.55元，其余三月底付清尾款` }] as TaskRecord[] },
+    `…${'一'.repeat(21)}共12800.55元，其余三月底付清尾款`,
   ],
 ])('a row begins where its text does while "%s" is in view, and cuts no sum', (keyword, records, row) => {
   const [group] = new RecordSearch().searchAll({ ...NOTHING, ...records }, keyword, ALL).groups;

@@ -6,8 +6,9 @@ const MAX_RESULTS_PER_MODULE = 20;
 /** How many records are read at a stretch: well below a frame. */
 const PIECE = 200;
 
-/** The preview has five lines of 24 characters. */
-const ROW: ExcerptSize = { length: 100, before: 14, seen: 27 };
+/** Chinese characters that a row has room for, its tags included. */
+const ROOM = 40;
+/** The preview has five lines of 24. */
 const PREVIEW: ExcerptSize = { length: 110, before: 50, seen: 50 };
 
 export type SearchRecords = { readonly [K in KindId]: readonly Searched[K][] };
@@ -78,12 +79,11 @@ export class RecordSearch {
       const record = records[index]!;
       if (!holds(record, index) || passes?.(record, filter) === false) continue;
       const { head = '', text, fullContent, ...more } = hit(record);
-      const taken = widthOf(head);
-      const room = { ...ROW, before: Math.max(4, Math.floor(ROW.before - taken)), seen: ROW.seen - taken };
+      const room = ROOM - title.length - (more.priority ? 3 : 0) - (more.completed ? 5 : 0);
       items.push({
         id: record.id,
         kind: id,
-        text: [head, excerpt(text, word, room)].filter(Boolean).join(' '),
+        text: rowText(head, text, word, room),
         fullContent: excerpt(fullContent, word, PREVIEW),
         ...more,
       });
@@ -99,6 +99,16 @@ export class RecordSearch {
     this.indexes.set(list, index);
     return index;
   }
+}
+
+function rowText(head: string, text: string, word: string, room: number): string {
+  const taken = widthOf(head);
+  const rest = excerpt(text, word, {
+    length: 100,
+    before: Math.max(4, Math.floor(14 - taken)),
+    seen: Math.floor(room - taken),
+  });
+  return [head, rest].filter(Boolean).join(' ');
 }
 
 /** No query holds a line break, so none is found across two fields. */
