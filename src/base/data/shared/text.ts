@@ -5,6 +5,14 @@ export function cutText(text: string, max: number, ending = ''): string {
   return text.slice(0, splitsPair ? max - 1 : max) + ending;
 }
 
+/** Its beginning and its end: programs name the reason of a failure last. */
+export function withoutMiddle(text: string, max: number): string {
+  if (text.length <= max) return text;
+  const half = Math.floor(max / 2);
+  const end = text.slice(-half).replace(/^[\uDC00-\uDFFF]/, '');
+  return `${cutText(text, half)}\n...[中间 ${text.length - 2 * half} 字符已省略]...\n${end}`;
+}
+
 /** Order by character codes, which for dates, times and ids is their natural order. */
 export function compareText(a: string, b: string): number {
   return a < b ? -1 : a > b ? 1 : 0;

@@ -2,6 +2,7 @@ import { symlinkSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { workspace } from '../../../../../e2e/harness/tool-run';
 import { DependencyTreeTool } from './dependencies/dependency-tree-tool';
+import { importsIn } from './dependencies/imports';
 import { parseOutdated } from './dependencies/outdated';
 import { ErrorRecoveryTool } from './error-recovery-tool';
 import { GROUPS, reviewText } from './review/checks';
@@ -18,6 +19,11 @@ test.each([
     'a long one behind a short one',
     `const a = b => b;\nfunction c() {\n${lines(60)}\n}`,
     ['medium 2 函数过长（62 行），建议拆分'],
+  ],
+  [
+    'a component',
+    `function App({ a, b = { c: 1 } }) {\n${lines(60)}\n}\nconst B = ({ a = f() }) => {\n${lines(60)}\n};`,
+    ['medium 1 函数过长（62 行），建议拆分', 'medium 63 函数过长（62 行），建议拆分'],
   ],
   ['a long file', lines(600), ['medium 1 文件过长（600 行），建议拆分']],
   ['tabs', `${'\t'.repeat(6)}x\n${' '.repeat(40)}x`, ['medium 1 嵌套过深（6 层），可读性差']],
@@ -57,6 +63,26 @@ test('a folder is reviewed once, also when links lead around in it or out to wha
     findings: [{ file: 'src/a.ts', line: 1, code: 'eval(x)' }],
   });
   expect((await call(new CodeReviewTool(), { path: 'none' })).error).toBe('路径不存在: none');
+});
+
+test('what was not read has no score', async () => {
+  const { call } = workspace({ 'a.ts': `${lines(700)}\neval(x)`, 'b.ts': 'x' });
+  const ask = (more = {}) => call(new CodeReviewTool(), { path: '.', focus: ['security'], ...more });
+  expect(await ask()).toMatchObject({ findings: [{ file: 'a.ts', line: 701 }], score: 85 });
+  expect(await ask({ max_lines: 500 })).toMatchObject({
+    score: null,
+    message: expect.stringContaining('1 个文件只看了前 500 行：a.ts'),
+  });
+});
+
+test('code is told from texts about code', () => {
+  const code = `import a from 'a'; import { b,
+    c } from "b/c"; export * from 'd';
+    // import 'no1'
+    const text = "import x from 'no2'", html = \`<p>from 'no3'</p>\`, pattern = /from 'no4'/;
+    const e = await import('e'), f = require('f'), g = store.import('no5'), h = Array.from('no6');
+    import 'i'; import type { J } from 'j'`;
+  expect(importsIn(code)).toEqual(['a', 'b/c', 'd', 'e', 'f', 'i', 'j']);
 });
 
 test('dependencies are compared with what the code imports', async () => {

@@ -1,5 +1,5 @@
 import { type JsonRecord, recordOf } from '../../../../base/data/shared/objects';
-import { cutText, trimmed } from '../../../../base/data/shared/text';
+import { cutText, trimmed, withoutMiddle } from '../../../../base/data/shared/text';
 import type { AgentRunResult } from '../../../../shell/bridge/shared/types';
 import type { ToolContext } from '../../main/context';
 import type { SubAgentPool, SubAgentTask } from '../../main/sub-agent-pool';
@@ -124,8 +124,4 @@ function entryOf({ success, result, error, turns }: AgentRunResult, { prompt }: 
 }
 
 /** Five long reports would flood the context. */
-function shorten(text: string): string {
-  if (text.length <= MAX_RESULT) return text;
-  const half = MAX_RESULT / 2;
-  return `${text.slice(0, half)}\n...[中间 ${text.length - MAX_RESULT} 字符已省略]...\n${text.slice(-half)}`;
-}
+const shorten = (text: string): string => withoutMiddle(text, MAX_RESULT);

@@ -6,6 +6,7 @@ import { safeRead } from '../../../../../base/files/main/text-file';
 import { PathGuard } from '../../../../security/main/path-guard';
 import { denialCheck, type SearchRoot } from '../../../files/main/walk';
 import { type SourceFile, sourceFiles } from '../source-files';
+import { importsIn } from './imports';
 
 export const ANALYSES = ['tree', 'unused', 'missing', 'outdated', 'summary'] as const;
 export type Analysis = Exclude<(typeof ANALYSES)[number], 'outdated'>;
@@ -17,6 +18,9 @@ export interface DependencyRequest {
   action: Analysis;
   includeDev: boolean;
 }
+
+/** Paths, "node:fs" and names that only the project's own tools know are none. */
+const PACKAGE_NAME = /^(?:@[\w.~-]+\/)?[\w~-][\w.~-]*$/;
 
 class Project {
   readonly folder: string;
@@ -51,12 +55,12 @@ class Project {
 
   codeFiles(): Generator<SourceFile> {
     const passesOver = (name: string): boolean => name.startsWith('.') || name === 'node_modules' || name === 'dist';
-    return sourceFiles(this.folder, { guard: this.guard, extensions: /\.[jt]sx?$/i, passesOver });
+    return sourceFiles(this.folder, { guard: this.guard, extensions: /\.[cm]?[jt]sx?$/i, passesOver });
   }
 
   /** What an installed package depends on itself. */
   dependenciesOf(name: string): string[] {
-    if (!/^(?:@[\w.~-]+\/)?[\w~-][\w.~-]*$/.test(name)) return [];
+    if (!PACKAGE_NAME.test(name)) return [];
     for (let folder = this.folder; ; folder = dirname(folder)) {
       const file = join(folder, 'node_modules', name, 'package.json');
       if (existsSync(file)) {
@@ -107,7 +111,7 @@ const REPORTS: Record<Analysis, (project: Project, includeDev: boolean) => objec
     const left = new Set(project.all.keys());
     for (const { path } of project.codeFiles()) {
       if (left.size === 0) break;
-      const imported = new Set([...safeRead(path).matchAll(IMPORTED)].map(([, a, b]) => (a ?? b)!.toLowerCase()));
+      const imported = new Set(importsIn(safeRead(path)).map((name) => name.toLowerCase()));
       for (const name of left) if (imported.has(name.toLowerCase())) left.delete(name);
     }
     const unused = [...left].map((name) => ({ name, version: project.all.get(name), type: project.typeOf(name) }));
@@ -117,10 +121,9 @@ const REPORTS: Record<Analysis, (project: Project, includeDev: boolean) => objec
   missing(project) {
     const used = new Map<string, string[]>();
     for (const { path, below } of project.codeFiles()) {
-      const text = readFileSync(path, 'utf8');
-      for (const [, specifier] of [...text.matchAll(REQUIRED), ...text.matchAll(FROM)]) {
-        const name = specifier!.split('/', specifier!.startsWith('@') ? 2 : 1).join('/');
-        if (project.production.get(name) || project.dev.get(name)) continue;
+      for (const specifier of importsIn(readFileSync(path, 'utf8'))) {
+        const name = specifier.split('/', specifier.startsWith('@') ? 2 : 1).join('/');
+        if (!PACKAGE_NAME.test(name) || project.production.get(name) || project.dev.get(name)) continue;
         used.set(name, [...(used.get(name) ?? []), below]);
       }
     }
@@ -129,10 +132,6 @@ const REPORTS: Record<Analysis, (project: Project, includeDev: boolean) => objec
     return { missing, count, message: count > 0 ? `发现 ${count} 个疑似缺失的依赖` : '所有依赖都已正确安装' };
   },
 };
-
-const IMPORTED = /require\s*\(\s*['"]([^'"]+)['"]\s*\)|(?:from|import)\s+['"]([^'"]+)['"]/gi;
-const REQUIRED = /require\s*\(\s*['"]([^'"./][^'"]*)['"]\s*\)/gi;
-const FROM = /from\s+['"]([^'"./][^'"]*)['"]/gi;
 
 function countFormats(versions: readonly string[]): object {
   const counts = { exact: 0, caret: 0, tilde: 0, range: 0, other: 0 };

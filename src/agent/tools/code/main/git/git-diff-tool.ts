@@ -1,4 +1,5 @@
-import { join } from 'node:path';
+import { existsSync } from 'node:fs';
+import { join, resolve } from 'node:path';
 import { errorMessage, type JsonRecord } from '../../../../../base/data/shared/objects';
 import { meantPath } from '../../../../../base/files/main/paths';
 import { holdsLogin } from '../../../../security/main/login-files';
@@ -64,7 +65,7 @@ async function diffOf(repository: Repository, args: JsonRecord, context: ToolCon
   const isPlain = target === 'HEAD';
   const selection = isPlain ? [] : [target === 'staged' ? '--cached' : target];
   const shown = [...selection, ...(args.stat_only ? ['--stat'] : [])];
-  const chosen = args.file_path ? [String(args.file_path)] : [];
+  const file = String(args.file_path || '');
   // With one side chosen, a file in conflict has a diff like any other.
   const fixed = [
     '--no-ext-diff',
@@ -73,22 +74,46 @@ async function diffOf(repository: Repository, args: JsonRecord, context: ToolCon
     '--ignore-submodules=dirty',
     ...(isPlain ? ['--ours'] : []),
   ];
-  let output: string;
+  let output = '';
   try {
-    output = await repository.read('diff', ...fixed, ...shown, '--', ...chosen);
+    for (const chosen of file ? placesOf(file) : [[]]) {
+      output = await repository.read('diff', ...fixed, ...shown, '--', ...chosen);
+      if (output.trim()) break;
+    }
   } catch (error) {
-    const command = ['git diff', ...shown, ...(chosen.length > 0 ? ['--', ...chosen] : [])].join(' ');
+    const command = ['git diff', ...shown, ...(file ? ['--', file] : [])].join(' ');
     return { success: false, error: `git diff 失败: ${errorMessage(error)}`, command };
   }
-  if (!output.trim())
-    return { success: true, has_changes: false, target, message: `没有变更 (${LABELS.get(target) ?? target})` };
+  if (!output.trim()) {
+    const none = { has_changes: false, target };
+    if (!file || (await isTracked(repository, file)))
+      return { success: true, ...none, message: `没有变更 (${LABELS.get(target) ?? target})` };
+    const top = await topOf(repository);
+    if ([repository.folder, top].some((folder) => existsSync(resolve(folder, file))))
+      return { success: true, ...none, message: `${file} 是新的，还没有加入 git，所以没有可以比较的` };
+    return { success: false, ...none, error: `仓库里没有 ${file}` };
+  }
   if (args.stat_only) {
     const stat = output.trim();
     return { success: true, has_changes: true, stat, target, message: stat.split('\n').at(-1)!.trim() };
   }
-  const top = (await repository.ask('rev-parse', '--show-toplevel')) ?? repository.folder;
+  const top = await topOf(repository);
   const files = withoutSecrets(parseDiff(output), top, context);
   return { success: true, has_changes: true, target, ...summaryOf(files, Number(args.max_lines ?? 100)) };
+}
+
+/**
+ * What a name may mean, the likeliest first: a file below the folder, or below the repository's root, as git_status names it.
+ * Only what no file is called is a pattern.
+ */
+const placesOf = (file: string): string[][] => [[`:(literal)${file}`], [`:(top,literal)${file}`], [file]];
+
+const topOf = async (repository: Repository): Promise<string> =>
+  (await repository.ask('rev-parse', '--show-toplevel')) ?? repository.folder;
+
+async function isTracked(repository: Repository, file: string): Promise<boolean> {
+  for (const [place] of placesOf(file)) if (await repository.ask('ls-files', '--cached', '--', place!)) return true;
+  return false;
 }
 
 /** A diff of a folder also tells of files that the agent may not read: what stands in them stays out. */

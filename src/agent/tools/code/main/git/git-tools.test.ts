@@ -4,7 +4,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { repository, workspace } from '../../../../../../e2e/harness/tool-run';
 import { GitDiffTool } from './git-diff-tool';
 import { GitStatusTool } from './git-status-tool';
-import { parseDiff } from './parse-diff';
+import { type FileDiff, parseDiff } from './parse-diff';
 
 const status = new GitStatusTool();
 const diff = new GitDiffTool();
@@ -86,6 +86,26 @@ test('a diff is counted whole and shown in part, whatever the user has set', asy
   });
   expect(await call(diff, { target: '--output=x' })).toMatchObject({ error: '非法比较目标: --output=x' });
   expect(await call(diff, { target: 'nowhere' })).toMatchObject({ command: 'git diff nowhere', success: false });
+});
+
+test('a file is found by the name that the state gives it, whatever signs that has', async () => {
+  const { add, call } = repository({ 'web/app/[id]/page.tsx': '1\n', 'web/app/i/page.tsx': '1\n', 'a.txt': '1\n' });
+  add('web/app/[id]/page.tsx', '2\n');
+  add('web/app/i/page.tsx', '2\n');
+  add('web/new.ts', '');
+  const names = async (file_path: string) => {
+    const { files, message } = (await call(diff, { path: 'web', file_path })) as never as {
+      files?: FileDiff[];
+      message: string;
+    };
+    return files?.map(({ new_path }) => new_path) ?? message;
+  };
+  for (const file of ['web/app/[id]/page.tsx', 'app/[id]/page.tsx'])
+    expect(await names(file)).toEqual(['web/app/[id]/page.tsx']);
+  expect(await names('app/*/page.tsx')).toHaveLength(2);
+  expect(await names('a.txt')).toBe('没有变更 (工作区)');
+  expect(await names('new.ts')).toBe('new.ts 是新的，还没有加入 git，所以没有可以比较的');
+  expect((await call(diff, { file_path: 'none.ts' })).error).toBe('仓库里没有 none.ts');
 });
 
 test('a diff tells that a secret file has changed, and nothing of what it holds', async () => {

@@ -31,9 +31,9 @@ const COMMANDS: Record<Manager, Record<Action, (packages: string[], dev: boolean
   yarn: nodeCommands(['install', 'add'], 'remove', 'upgrade', '--dev', ['list', '--depth=0']),
   pnpm: nodeCommands(['install', 'add'], 'remove', 'update', '--save-dev', ['ls', '--depth=0']),
   pip: {
-    install: (packages) => ['install', ...(packages.length > 0 ? packages : ['-r', 'requirements.txt'])],
+    install: (packages) => ['install', ...(packages.length > 0 ? packages.map(forPip) : ['-r', 'requirements.txt'])],
     uninstall: (packages) => ['uninstall', '-y', ...packages],
-    update: (packages) => ['install', '--upgrade', ...packages],
+    update: (packages) => ['install', '--upgrade', ...packages.map(forPip)],
     list: () => ['list'],
     outdated: () => ['list', '--outdated'],
   },
@@ -45,6 +45,11 @@ const COMMANDS: Record<Manager, Record<Action, (packages: string[], dev: boolean
     outdated: () => ['list', '-m', '-u', 'all'],
   },
 };
+
+/** Behind "@" pip expects an address. */
+function forPip(name: string): string {
+  return name.replace('@', '==');
+}
 
 function nodeCommands(
   [all, some]: [string, string],
@@ -66,13 +71,15 @@ export const buildCommand = (manager: Manager, action: Action, packages: string[
   COMMANDS[manager][action](packages, dev);
 
 const PACKAGE_NAME = /^[A-Za-z0-9@][A-Za-z0-9@._/+^~:*[\]-]*$/;
+/** pip's versions: "requests==2.31.0", "django>=4.2,<5". */
+const PIP_VERSIONS = /(?<=^[\w.-]+(?:\[[\w.,-]+\])?)(?:[=~!<>]=|[<>])[\w.*+!-]+(?:,(?:[=~!<>]=|[<>])[\w.*+!-]+)*$/;
 const NODE_NAME = /^(?:@[\w.-]+\/)?\w[\w.-]*(?:@[\w.+^~*-]+)?$/;
 /** What a registry knows. Anything else would fetch code from an address that nobody was shown. */
 const REGISTRY_NAMES: Record<Manager, RegExp> = {
   npm: NODE_NAME,
   yarn: NODE_NAME,
   pnpm: NODE_NAME,
-  pip: /^\w[\w.-]*(?:\[[\w.-]+\])?$/,
+  pip: /^\w[\w.-]*(?:\[[\w.-]+\])?(?:@\d[\w.+!-]*)?$/,
   go: /^\w[\w.~-]*(?:\/\w[\w.~-]*)*(?:@[\w.+-]+)?$/,
 };
 const ARCHIVE = /\.(?:tgz|tar|tar\.gz|zip|whl)$/i;
@@ -84,7 +91,8 @@ export interface Refusal {
 
 /** The first bad name decides. */
 export function refusalOfPackages(packages: readonly unknown[], manager: Manager | null): Refusal | null {
-  for (const name of packages) {
+  for (const given of packages) {
+    const name = manager === 'pip' && typeof given === 'string' ? given.replace(PIP_VERSIONS, '') : given;
     if (typeof name !== 'string' || !PACKAGE_NAME.test(name))
       return {
         error: `非法包名: ${JSON.stringify(name)}`,

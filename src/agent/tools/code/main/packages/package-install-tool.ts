@@ -1,5 +1,5 @@
 import type { JsonRecord } from '../../../../../base/data/shared/objects';
-import { cutText } from '../../../../../base/data/shared/text';
+import { withoutMiddle } from '../../../../../base/data/shared/text';
 import { type RunResult, runProgram } from '../../../../../base/process/main/run-program';
 import type { ToolContext } from '../../../main/context';
 import { failure, isFailure, type ToolResult, toolClass } from '../../../main/tool';
@@ -15,6 +15,7 @@ import {
   type Manager,
   refusalOfPackages,
 } from './package-command';
+import { beginProject, hasManifest, isOfNode, notInProject } from './project-packages';
 
 const TIMEOUT_MS = 900_000;
 const MAX_CAPTURED = 50 * 1024 * 1024; // bytes of each output
@@ -53,9 +54,11 @@ export const PackageInstallTool = toolClass({
     const { folder, manager, packages } = plan;
     const { action } = args;
     const command = buildCommand(manager, action, packages, args.dev === true);
+    const takeBack = isOfNode(manager) ? beginProject(folder) : () => {};
     const start = performance.now();
     const { code, output } = await run(manager, command, folder, context.abortSignal, action === 'outdated');
     const elapsed = Math.round(performance.now() - start);
+    if (code !== 0) takeBack();
     const word = ACTION_WORDS[action];
     if (!word) return { success: code === 0, manager, action, elapsed_ms: elapsed, output: output.trim() };
     return {
@@ -68,7 +71,7 @@ export const PackageInstallTool = toolClass({
       elapsed_ms: elapsed,
       elapsed_human: elapsedText(elapsed),
       message: code === 0 ? `${word}完成` : `操作可能失败（退出码 ${code}）`,
-      output: output.length > MAX_SHOWN ? cutText(output, MAX_SHOWN, '\n... (截断)') : output.trim(),
+      output: withoutMiddle(output.trim(), MAX_SHOWN),
     };
   },
 });
@@ -96,6 +99,12 @@ function planned(args: JsonRecord, context: ToolContext): Plan | ToolResult {
     });
   // `go get` without a name would end well, and remove nothing.
   if (args.action === 'uninstall' && packages.length === 0) return failure('没有说明要卸载哪些包');
+  if (isOfNode(manager) && !hasManifest(folder) && !(args.action === 'install' && packages.length))
+    return failure(`这个文件夹里没有 package.json，没有可以${ACTION_WORDS[args.action as Action] ?? '查看'}的依赖`);
+  // Managers end well when there is nothing to remove or to update.
+  const unknown =
+    args.action === 'uninstall' || args.action === 'update' ? notInProject(folder, manager, packages) : [];
+  if (unknown.length > 0) return failure(`项目里没有装 ${unknown.join('、')}，请检查名字`);
   return { folder, manager, packages };
 }
 
@@ -115,8 +124,14 @@ async function run(
   }
   const { out, err, timedOut } = result;
   const code = timedOut ? 1 : (result.code ?? 1);
-  if (code === 0 || (isReport && code === 1 && isOutdatedReport(out, err))) return { code: 0, output: out };
-  return { code, output: [out, err, timedOut && `超过 ${elapsedText(TIMEOUT_MS)}，已停止`].filter(Boolean).join('\n') };
+  // pip ends well when there was nothing to remove.
+  const isGone = manager === 'pip' && /^WARNING: Skipping .* as it is not installed/m.test(err);
+  if ((code === 0 && !isGone) || (isReport && code === 1 && isOutdatedReport(out, err)))
+    return { code: 0, output: out };
+  return {
+    code: code || 1,
+    output: [out, err, timedOut && `超过 ${elapsedText(TIMEOUT_MS)}，已停止`].filter(Boolean).join('\n'),
+  };
 }
 
 /** npm, pnpm and yarn end with 1 exactly when something is outdated. */

@@ -1,4 +1,4 @@
-import { chmodSync, symlinkSync } from 'node:fs';
+import { chmodSync, existsSync, symlinkSync } from 'node:fs';
 import { delimiter, dirname } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { workspace } from '../../../../../../e2e/harness/tool-run';
@@ -9,7 +9,10 @@ afterEach(() => vi.unstubAllEnvs());
 
 test.each<[Manager, string[]]>([
   ['npm', ['lodash', 'lodash@^4.17.0', '@scope/name@latest', 'a.b-c@1.x']],
-  ['pip', ['requests', 'uvicorn[standard]']],
+  [
+    'pip',
+    ['requests', 'uvicorn[standard]', 'requests==2.31.0', 'requests@2.31.0', 'django[argon2]>=4.2,<5', 'a~=1.0.*'],
+  ],
   ['go', ['github.com/a/b/v2@v2.1.0', 'golang.org/x/text']],
 ])('%s takes names that its registry knows', (manager, names) => {
   expect(refusalOfPackages(names, manager)).toBeNull();
@@ -32,6 +35,8 @@ test.each<[Manager, unknown, string]>([
     'a@b.tar.gz',
   ].map((name): [Manager, unknown, string] => ['pnpm', name, `已拒绝 URL 型安装源: ${name}`]),
   ['pip', 'x.whl', '已拒绝'],
+  ['pip', 'a@https://x.y/a', '已拒绝'],
+  ['pip', 'a==1;x', '非法包名'],
   ['pip', 'dir/x', '已拒绝'],
   ['go', 'a/../b', '已拒绝'],
 ])('%s: %j is refused', (manager, name, error) => {
@@ -42,6 +47,7 @@ test.each<[Manager, Parameters<typeof buildCommand>[1], string[], string]>([
   ['yarn', 'install', ['a', 'b'], 'add --dev a b'],
   ['npm', 'install', [], 'install'],
   ['pip', 'install', [], 'install -r requirements.txt'],
+  ['pip', 'install', ['a@1.2', 'b>=2'], 'install a==1.2 b>=2'],
   ['go', 'update', [], 'get -u ./...'],
   ['go', 'uninstall', ['a/b@v1'], 'get a/b@none'],
 ])('%s %s %j', (manager, action, packages, command) => {
@@ -80,4 +86,23 @@ test('a call runs the manager with a list of arguments and tells how it went', a
   });
   symlinkSync(dirname(workDir), path('out'));
   expect((await call(tool, { action: 'list', path: 'out' })).error).toContain('越出工作区边界');
+});
+
+test('packages come into the folder that was named, and only what is there is removed', async () => {
+  const script = '#!/bin/sh\n[ "$2" = bad ] && exit 1\necho done\n';
+  const above = JSON.stringify({ dependencies: { lodash: '1' } });
+  const { call, path } = workspace({ 'package.json': above, 'bin/npm': script, 'new/a.txt': '', 'bad/a.txt': '' });
+  chmodSync(path('bin/npm'), 0o755);
+  vi.stubEnv('PATH', `${path('bin')}${delimiter}${process.env.PATH}`);
+  const act = (action: string, name: string, folder = '.') =>
+    call(new PackageInstallTool(), { action, packages: [name], path: folder, manager: 'npm' });
+  expect(await act('install', 'lodash', 'new')).toMatchObject({ success: true });
+  expect(await act('install', 'bad', 'bad')).toMatchObject({ success: false });
+  expect([existsSync(path('new/package.json')), existsSync(path('bad/package.json'))]).toEqual([true, false]);
+  expect(await act('uninstall', 'lodash', 'bad')).toMatchObject({
+    error: expect.stringContaining('没有 package.json'),
+  });
+  for (const action of ['uninstall', 'update'])
+    expect(await act(action, 'lodahs')).toMatchObject({ success: false, error: '项目里没有装 lodahs，请检查名字' });
+  expect(await act('uninstall', 'lodash@1')).toMatchObject({ success: true, message: '卸载完成' });
 });

@@ -20,7 +20,7 @@ export const CodeReviewTool = toolClass({
         items: { type: 'string', enum: [...GROUPS, 'all'] },
         description: 'Review focus areas (optional)',
       },
-      max_lines: { type: 'number', description: 'Max lines to analyze per file (default 500)' },
+      max_lines: { type: 'number', description: 'Max lines to analyze per file (default: all)' },
     },
     required: ['path'],
   },
@@ -28,7 +28,7 @@ export const CodeReviewTool = toolClass({
     const root = searchRoot(context, path);
     if (!existsSync(root.folder)) throw new Error(`路径不存在: ${path}`);
     const groups = GROUPS.filter((group) => !focus || focus.includes('all') || focus.includes(group));
-    const request: ReviewRequest = { root, path, groups, maxLines: max_lines ?? 500 };
+    const request: ReviewRequest = { root, path, groups, maxLines: max_lines || undefined };
     return readBeside('code-review', request, context, LIMIT_MS);
   },
 });

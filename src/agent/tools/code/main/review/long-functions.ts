@@ -7,9 +7,10 @@ interface LongFunction {
 
 const MAX_LINES = 50;
 const MAX_SCANNED = 200_000; // characters
+const MAX_PARAMETERS = 5000; // characters
 
 const DECLARED =
-  'function\\s+\\w+|(?:const|let|var)\\s+\\w+\\s*=\\s*(?:async\\s+)?(?:\\([^)]{0,1000}\\)|[^=\\s])\\s*=>|class\\s+\\w+';
+  'function\\s+\\w+|(?:const|let|var)\\s+\\w+\\s*=\\s*(?:async\\s+)?(?:\\((?:[^()]|\\([^()]*\\)){0,1000}\\)|[^=\\s])\\s*=>|class\\s+\\w+';
 const START = new RegExp(`\\b(?:${DECLARED}|(?:async\\s+)?\\w+\\s*\\([^)]{0,1000}\\)\\s*\\{)`, 'g');
 const NEXT_DECLARED = new RegExp(`\\n[ \\t]*(?=(?:${DECLARED}))`, 'g');
 
@@ -21,9 +22,12 @@ export function findLongFunctions(text: string): LongFunction[] {
   const openings = [...braces.keys()];
   const declared = [...text.matchAll(NEXT_DECLARED)].map(({ index }) => index);
   const endOf = ({ index, 0: start }: RegExpExecArray): number => {
-    const isExpression =
-      start.endsWith('=>') && !/^\s*\{/.test(text.slice(index + start.length, index + start.length + 200));
-    const opening = openings[firstFrom(openings, index)];
+    const head = index + start.length;
+    const isExpression = start.endsWith('=>') && !/^\s*\{/.test(text.slice(head, head + 200));
+    const isFunction = start.startsWith('function');
+    // The parameters may have braces of their own.
+    const body = start.endsWith('{') ? head - 1 : isFunction ? behindParameters(text, head) : head;
+    const opening = openings[firstFrom(openings, body)];
     const closing = isExpression || opening === undefined ? undefined : braces.get(opening);
     if (closing !== undefined && closing - index < MAX_SCANNED) return closing + 1;
     return declared[firstFrom(declared, index + 1)] ?? text.length;
@@ -33,6 +37,16 @@ export function findLongFunctions(text: string): LongFunction[] {
     const lines = lineAt(endOf(start)) + 2 - line;
     return lines > MAX_LINES ? [{ line, lines }] : [];
   });
+}
+
+/** Where the list ends that begins next. */
+function behindParameters(text: string, from: number): number {
+  let depth = 0;
+  for (const { 0: sign, index } of text.slice(from, from + MAX_PARAMETERS).matchAll(/[()]/g)) {
+    depth += sign === '(' ? 1 : -1;
+    if (depth <= 0) return from + index;
+  }
+  return from;
 }
 
 /** Each "{" with the place of its "}", in the order of the text. */

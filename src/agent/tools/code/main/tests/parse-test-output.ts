@@ -50,7 +50,10 @@ const FORMS: readonly Form[] = [
     read: (line) => sum(before(line, 'passed'), before(line, 'failed') + before(line, 'errors?')),
   },
   // go, which tells packages
-  { line: /^ok\s+\S+\s+(?:[\d.]+s|\(cached\))/, read: () => sum(1, 0) },
+  {
+    line: /^ok\s+\S+\s+(?:[\d.]+s|\(cached\))/,
+    read: (line) => sum(line.includes('[no tests to run]') ? 0 : 1, 0),
+  },
   { line: /^FAIL\s+\S+\s+(?:[\d.]+s|\[)/, read: () => sum(0, 1) },
   {
     // Maven, whose lines with a time are those of single classes

@@ -27,15 +27,20 @@ const has = (folder: string, ...names: string[]): boolean => names.some((name) =
 export function detectTestCommand(folder: string, choice: TestChoice): TestCommand | null {
   const { file, name, coverage } = choice;
   if (has(folder, 'package.json')) return nodeCommand(folder, choice);
-  if (has(folder, 'pytest.ini', 'pyproject.toml', 'setup.cfg'))
+  const names = readdirSync(folder);
+  const isNode = names.some((entry) => /\.(?:test|spec)\.[cm]?[jt]sx?$/.test(entry));
+  const isPython = names.some((entry) => /^test_.*\.py$|_test\.py$/.test(entry));
+  if (
+    has(folder, 'pytest.ini', 'pyproject.toml', 'setup.cfg') ||
+    (isPython && !isNode && !has(folder, 'go.mod', 'pom.xml'))
+  )
     return { program: 'pytest', args: given(coverage && '--cov', file, name && '-k', name) };
   if (has(folder, 'go.mod')) {
     const packages = file ? `./${file}` : './...';
     return { program: 'go', args: given('test', packages, name && '-run', name, coverage && '-cover') };
   }
   if (has(folder, 'pom.xml')) return { program: 'mvn', args: given('test', coverage && 'jacoco:report') };
-  const isTest = /\.(?:test|spec)\.[jt]s$|^test_.*\.py$/;
-  return readdirSync(folder).some((entry) => isTest.test(entry)) ? throughNpx('jest', []) : null;
+  return isNode ? throughNpx('jest', []) : null;
 }
 
 function nodeCommand(folder: string, choice: TestChoice): TestCommand | null {
@@ -47,14 +52,17 @@ function nodeCommand(folder: string, choice: TestChoice): TestCommand | null {
   const configured = has(folder, 'vitest.config.js', 'vitest.config.ts') ? 'vitest' : file ? 'jest' : null;
   const plain = script ? (/^(?:jest|vitest|mocha)$/.exec(script)?.[0] as Framework | undefined) : configured;
   if (plain) {
-    const args = [...chosen(plain, choice), ...given(coverage && !file && plain !== 'mocha' && '--coverage')];
-    return throughNpx(plain, args);
+    const note = coverage && !canMeasure(plain) ? NOT_MEASURED : '';
+    return { ...throughNpx(plain, chosen(plain, choice)), ...(note && { note }) };
   }
   return script ? throughScript(script, packageManagerOf(folder, packageManager), choice) : null;
 }
 
-const chosen = (framework: Framework, { file, name }: TestChoice): string[] =>
-  given(file, name && (framework === 'mocha' ? '-g' : '-t'), name);
+const chosen = (framework: Framework, { file, name, coverage }: TestChoice): string[] =>
+  given(file, name && (framework === 'mocha' ? '-g' : '-t'), name, coverage && canMeasure(framework) && '--coverage');
+
+const canMeasure = (framework: Framework | undefined): boolean => framework === 'jest' || framework === 'vitest';
+const NOT_MEASURED = '项目的测试命令不能直接统计覆盖率，所以这次没有';
 
 /** Else the framework waits for changes, where the project has set it up so. */
 const ONCE: Record<Framework, string[]> = {
@@ -82,12 +90,16 @@ function throughScript(script: string, manager: PackageManager, choice: TestChoi
   const known = framework as Framework | undefined;
   const selection = known ? chosen(known, choice) : [];
   const behind = (args: string[]): string[] => (args.length > 0 && manager === 'npm' ? ['--', ...args] : args);
+  const notes = given(
+    !known && Boolean(choice.file || choice.name) && '项目的 test 脚本不能只跑一部分，所以运行了全部测试',
+    choice.coverage && !canMeasure(known) && NOT_MEASURED,
+  );
   return {
     program: manager,
     args: ['test', ...behind(selection)],
     runs: ['test', ...behind([...selection, ...(known ? ONCE[known] : [])])],
     env: known ? {} : { CI: '1' },
-    ...(!known && (choice.file || choice.name) && { note: '项目的 test 脚本不能只跑一部分，所以运行了全部测试' }),
+    ...(notes.length > 0 && { note: notes.join('；') }),
   };
 }
 

@@ -1,6 +1,6 @@
 import { stripVTControlCharacters } from 'node:util';
 import { errorMessage, type JsonRecord } from '../../../../../base/data/shared/objects';
-import { cutText } from '../../../../../base/data/shared/text';
+import { withoutMiddle } from '../../../../../base/data/shared/text';
 import { type RunResult, runProgram } from '../../../../../base/process/main/run-program';
 import type { ToolContext } from '../../../main/context';
 import { failure, isFailure, type ToolResult, toolClass } from '../../../main/tool';
@@ -92,14 +92,17 @@ async function report(
   const { code, out, err, note } = await runCommand(command, folder, timeoutMs, signal);
   const elapsed = Math.round(performance.now() - start);
   const output = stripVTControlCharacters([out, err].filter(Boolean).join('\n'));
+  const counts = parseTestOutput(output);
+  const isNothing = code === 0 && counts.tests_passed === 0 && !counts.tests_failed;
   return {
-    success: code === 0,
+    success: code === 0 && !isNothing,
+    ...(isNothing && { error: '一个测试都没有运行：没有测试符合要求，请检查 test_name 和 test_file' }),
     exit_code: code,
     command: [command.program, ...command.args].join(' '),
     elapsed_ms: elapsed,
     elapsed_human: elapsedText(elapsed),
-    ...parseTestOutput(output),
-    raw_output: cutText(output, MAX_SHOWN, '\n... (输出被截断)'),
+    ...counts,
+    raw_output: withoutMiddle(output, MAX_SHOWN),
     ...(note && { note }),
   };
 }

@@ -30,6 +30,8 @@ test.each<[string, Record<string, string>, object, string, string?]>([
   ['go', { 'go.mod': '' }, { file: 'pkg/a_test.go' }, 'go test ./pkg/a_test.go'],
   ['Maven', { 'pom.xml': '' }, { file: 'x', coverage: true }, 'mvn test jacoco:report'],
   ['single files', { 'a.spec.js': '' }, {}, 'npx jest'],
+  ['single files of Python', { 'test_a.py': '' }, { name: 'in' }, 'pytest -k in'],
+  ['coverage through a script', { 'package.json': node('vitest run') }, { coverage: true }, 'npm test -- --coverage'],
 ])('%s: the command is found', (_, files, choice, shown, hidden = '') => {
   const { workDir } = workspace(files);
   const command = detectTestCommand(workDir, { file: '', name: '', coverage: false, ...choice })!;
@@ -86,6 +88,7 @@ test.each([
     2,
     5,
   ],
+  ['ok  \ta/b\t0.1s [no tests to run]', 0, 0, 0],
   ['7 tests, 6 passed', 6, null, 7],
   ['nothing to tell', null, null, null],
 ])('%j is counted', (output, tests_passed, tests_failed, tests_total) => {
@@ -112,6 +115,20 @@ test('a real suite is run and told as it went', async () => {
     expect((await call(tool, { path })).error).toBe(`path 参数越出工作区边界，已拒绝: ${path}`);
   for (const test_file of ['-x', 'a/../b', '/etc/x', 'c:x', 'a"b'])
     expect((await call(tool, { test_file })).error).toMatch(/^test_file 被安全策略拒绝/);
+});
+
+test('a run without a test is no success, and a long output keeps its end', async () => {
+  const print = (text: string) => node(`node -e "console.log('x'.repeat(9000) + '\\\\n${text}')"`);
+  const { call } = workspace({ 'a/package.json': print('# pass 0'), 'b/package.json': print('# pass 1') });
+  expect(await call(new TestRunnerTool(), { path: 'a' })).toMatchObject({
+    success: false,
+    error: expect.stringContaining('一个测试都没有运行'),
+  });
+  expect(await call(new TestRunnerTool(), { path: 'b', coverage: true })).toMatchObject({
+    success: true,
+    raw_output: expect.stringMatching(/字符已省略[\s\S]*# pass 1\n$/),
+    note: expect.stringContaining('覆盖率'),
+  });
 });
 
 test('a script neither waits for changes nor has its package manager fetch anything', async () => {
