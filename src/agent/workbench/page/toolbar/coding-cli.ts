@@ -12,6 +12,13 @@ const NOT_INSTALLED = '超级工具没能装上，活先由我自己来做，明
 let known: CcState['status'] | undefined;
 const chip = el('span', { class: 'tag agent-cc-status', role: 'status', hidden: true });
 
+/** What follows once the tool is switched on; without the program tasks go on as before. */
+export function whenSwitchedOn(): string {
+  if (known === 'installed') return '已开启超级工具：所有任务将强制交由 Claude Code 执行';
+  if (known === 'failed') return `已开启超级工具，不过还用不了：${NOT_INSTALLED}`;
+  return '已开启超级工具：装好以后，所有任务将强制交由 Claude Code 执行，在那之前由我自己来做';
+}
+
 /** Beside the agent's name: how far the coding CLI is with its installation. */
 export async function followCodingCli(): Promise<void> {
   document.querySelector('.agent-name')?.after(chip);

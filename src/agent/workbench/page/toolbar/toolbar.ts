@@ -9,6 +9,7 @@ import { SLASH_COMMANDS } from '../../shared/slash-commands';
 import { composer } from '../composer/input-box';
 import { startNewSession } from '../conversations/sessions';
 import { toggleStatusPanel } from '../tasks/status-panel';
+import { whenSwitchedOn } from './coding-cli';
 
 /** What features add to the menu 命令, such as the export of diagnostics. */
 const extras: MenuRow[] = [];
@@ -31,9 +32,7 @@ const cliLabel = (): string => `超级工具:${isForced() ? '开' : '关'}`;
 
 function toggleCodingCli(): void {
   const agentForceClaudeCode = !isForced();
-  const done = agentForceClaudeCode
-    ? '已开启超级工具：所有任务将强制交由 Claude Code 执行'
-    : '已关闭超级工具：AI 自行判断是否使用';
+  const done = agentForceClaudeCode ? whenSwitchedOn() : '已关闭超级工具：AI 自行判断是否使用';
   void keep({ agentForceClaudeCode }, () => showToast(done));
 }
 
