@@ -9,9 +9,11 @@ const MAX_LINES = 50;
 const MAX_SCANNED = 200_000; // characters
 const MAX_PARAMETERS = 5000; // characters
 
-const DECLARED =
-  'function\\s+\\w+|(?:const|let|var)\\s+\\w+\\s*=\\s*(?:async\\s+)?(?:\\((?:[^()]|\\([^()]*\\)){0,1000}\\)|[^=\\s])\\s*=>|class\\s+\\w+';
-const START = new RegExp(`\\b(?:${DECLARED}|(?:async\\s+)?\\w+\\s*\\([^)]{0,1000}\\)\\s*\\{)`, 'g');
+const PARAMETERS = '\\((?:[^()]|\\([^()]*\\)){0,1000}\\)';
+/** What a function gives, in TypeScript. */
+const RESULT = '(?:\\s*:\\s*[A-Za-z][^={;\\n]{0,200})?';
+const DECLARED = `function\\s+\\w+|(?:const|let|var)\\s+\\w+\\s*=\\s*(?:async\\s+)?(?:${PARAMETERS}${RESULT}|[^=\\s])\\s*=>|class\\s+\\w+`;
+const START = new RegExp(`\\b(?:${DECLARED}|(?:async\\s+)?\\w+\\s*${PARAMETERS}${RESULT}\\s*\\{)`, 'g');
 const NEXT_DECLARED = new RegExp(`\\n[ \\t]*(?=(?:${DECLARED}))`, 'g');
 
 /** Functions, classes and blocks with a head that are too long to be read at once. */
