@@ -87,6 +87,14 @@ test.each<[string, ConfirmRequest, object]>([
     { preview: [{ sign: '+', text: '二' }] },
   ],
   [
+    'a skill that takes the place of another names it',
+    request('create_skill', 'write', {
+      args: { skill_name: '周报', content: '一\n二' },
+      replaced: { amount: '1 行', before: '旧', after: '二' },
+    }),
+    { title: '覆盖技能', path: '周报', description: '原有内容（1 行）会被新的 2 行整个替换', action: '覆盖' },
+  ],
+  [
     'who is asked for once sees why',
     request('file_read', 'read', { args: { file_path: '.netrc' }, reason: '会显示存着密钥的文件' }),
     { badge: '读取', title: '读取文件', path: '.netrc', description: expect.stringMatching(/^会显示存着密钥的文件。/) },

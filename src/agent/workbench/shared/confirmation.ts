@@ -1,6 +1,11 @@
 import { type JsonRecord, mapStrings, recordOf } from '../../../base/data/shared/objects';
 import { linesOf } from '../../../base/data/shared/text';
-import type { AgentProgressEvent, FolderContent, GrantCategory } from '../../../shell/bridge/shared/types';
+import type {
+  AgentProgressEvent,
+  FolderContent,
+  GrantCategory,
+  ReplacedFile,
+} from '../../../shell/bridge/shared/types';
 import type { CronJob } from '../../../shell/store/shared/records';
 import { isGrantCategory } from '../../loop/shared/grants';
 import { getToolMeta } from '../../tools/shared/tool-meta';
@@ -100,21 +105,15 @@ function contentOf({ toolName, args, replaced, folder }: ConfirmRequest, jobs: r
   switch (toolName) {
     case 'file_write': {
       const lines = typeof args.content === 'string' ? linesOf(args.content) : [];
-      if (replaced) {
-        const { amount, before, after } = replaced;
-        const what = args.content ? `被新的 ${lines.length} 行整个替换` : '清空';
-        const isSame = args.content && !before && !after;
-        const description = isSame ? `除了空行和换行，和原来的 ${amount}一样` : `原有内容（${amount}）会${what}`;
-        return {
-          title: '覆盖文件',
-          path,
-          description,
-          ...changes(filledLines(before), filledLines(after)),
-        };
-      }
+      if (replaced) return { title: '覆盖文件', path, ...replacing(replaced, filledLines(args.content)) };
       if (lines.length === 0) return { title: '写入文件', path, description: '创建或覆盖文件内容', ...none };
       const description = `将写入 ${lines.length} 行内容到该文件`;
       return { title: '写入文件', path, description, previewTitle: '新增内容预览', preview: cut(lines, '+') };
+    }
+    case 'create_skill': {
+      const name = String(args.skill_name ?? '?');
+      if (replaced) return { title: '覆盖技能', path: name, ...replacing(replaced, filledLines(args.content)) };
+      return { title: '创建技能', path: name, description: '会存进你的技能库', ...none };
     }
     case 'file_edit': {
       const [before, after] = [filledLines(args.old_string), filledLines(args.new_string)];
@@ -156,6 +155,13 @@ function contentOf({ toolName, args, replaced, folder }: ConfirmRequest, jobs: r
       return { title: `操作: ${toolName}`, path: '', description, ...none };
     }
   }
+}
+
+function replacing({ amount, before, after }: ReplacedFile, lines: readonly string[]): Omit<Content, 'title' | 'path'> {
+  const what = lines.length > 0 ? `被新的 ${lines.length} 行整个替换` : '清空';
+  const isSame = lines.length > 0 && !before && !after;
+  const description = isSame ? `除了空行和换行，和原来的 ${amount}一样` : `原有内容（${amount}）会${what}`;
+  return { description, ...changes(filledLines(before), filledLines(after)) };
 }
 
 function goingWith({ count, names }: FolderContent): Omit<Content, 'title' | 'path'> {
