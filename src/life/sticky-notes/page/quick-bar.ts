@@ -2,6 +2,7 @@ import { byId, onClick } from '../../../base/dom/page/elements';
 import { clearedWhen } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import { keeping } from '../../../shell/store/page/keep';
+import type { Autosave } from '../../../shell/ui/page/autosave';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
 import { draftPrompt, readDraft } from '../shared/texts';
@@ -81,10 +82,13 @@ async function aiGenerate(): Promise<void> {
   const draft = readDraft(await askModel(draftPrompt(keywords)), keywords);
   const isTaken = title().value || content().value;
   if (isTaken && !(await showConfirm('是否用 AI 生成内容替换当前内容？', '替换确认'))) return;
+  // Only what the user has typed is kept without their word.
+  typed?.flush();
   fill(draft.title, draft.content);
-  keepUnsaved(draft);
   showToast('AI 已生成，点击添加保存');
 }
+
+let typed: Autosave | undefined;
 
 export function initQuickBar(): void {
   const sheet = byId('sticky-quick')!;
@@ -92,7 +96,7 @@ export function initQuickBar(): void {
   const unsaved = unsavedNotes();
   fill(unsaved.title, unsaved.content);
   if (unsaved.content) showContent();
-  watchUnsaved([title(), content()], () => ({ title: title().value, content: content().value }));
+  typed = watchUnsaved([title(), content()], () => ({ title: title().value, content: content().value }));
   title().addEventListener('input', countTitle);
   for (const event of ['input', 'focus']) title().addEventListener(event, showContent);
   onEnter(title(), () => void quickAdd());
