@@ -3,7 +3,7 @@ import { relative } from 'node:path';
 import { filesBelow } from '../../../base/files/main/folder-entries';
 import type { FolderContent } from '../../../shell/bridge/shared/types';
 
-const MAX_NAMES = 12;
+const MAX_NAMES = 8;
 const LIMIT_MS = 1000;
 
 /** What goes with a folder; undefined for anything else, such as a link to one. */

@@ -103,10 +103,11 @@ async function execute(context: MainContext, page: MainPage, job: CronJob, later
  * so they come only now.
  */
 function tellOfRun(page: MainPage, job: CronJob, run: CronRun, notices: readonly Notice[] = []): void {
-  const { id: runId, jobId, jobName, detail, startedAt, finishedAt, status } = run;
+  const { id: runId, jobId, jobName, detail, workspace, startedAt, finishedAt, status } = run;
   if (job.executor !== 'agent_run' || !detail || (status !== 'success' && status !== 'failed')) return;
   const { prompt } = job.payload;
-  page.send('cron-agent-session', { runId, jobId, jobName, prompt, output: detail, status, startedAt, finishedAt });
+  const about = { runId, jobId, jobName, prompt, workspace };
+  page.send('cron-agent-session', { ...about, output: detail, status, startedAt, finishedAt });
   const conversation = conversationIdOf(runId);
   for (const notice of notices) page.send('agent-progress', { ...notice, conversation });
 }

@@ -222,7 +222,7 @@ export class Scheduler implements JobList {
       jobId: job.id,
       jobName: job.name,
       executor: job.executor,
-      ...(job.executor === 'agent_run' && { prompt: job.payload.prompt }),
+      ...(job.executor === 'agent_run' && { prompt: job.payload.prompt, workspace: folderOf(job) }),
       startedAt,
       finishedAt,
       status,

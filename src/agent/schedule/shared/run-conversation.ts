@@ -12,7 +12,7 @@ export const conversationIdOf = (runId: string): string => `session_cron_${runId
 
 /** An agent job's run as a conversation of its own; null for one that has nothing to say, or came to no end. The same run gives the same. */
 export function conversationOfRun(run: CronRun): RunConversation | null {
-  const { id, jobId, jobName, executor, prompt, status, startedAt, finishedAt } = run;
+  const { id, jobId, jobName, executor, prompt, workspace, status, startedAt, finishedAt } = run;
   const output = run.detail ?? run.result ?? '';
   if (executor !== 'agent_run' || (status !== 'success' && status !== 'failed') || !id || !output.trim()) return null;
   const failure = status === 'success' ? '' : '⚠ 本次任务执行失败，以下是失败信息：\n';
@@ -38,7 +38,13 @@ export function conversationOfRun(run: CronRun): RunConversation | null {
         content: `【定时任务】${jobName ?? ''}\n${prompt || '（任务提示词未记录）'}`,
       },
       // Timestamps name the messages of a conversation.
-      { type: 'message', role: 'assistant', content: failure + output, timestamp: Math.max(end, startedAt + 1) },
+      {
+        type: 'message',
+        role: 'assistant',
+        content: failure + output,
+        meta: { workspace },
+        timestamp: Math.max(end, startedAt + 1),
+      },
     ],
   };
 }

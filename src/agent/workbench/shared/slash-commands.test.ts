@@ -25,6 +25,7 @@ test.each([
   ['/report-brief src', 'Report-Brief', 'src'],
   ['/REPORT', 'report', ''],
   ['/周报 这周的', '周报', '这周的'],
+  ['/周报\n这周的', '周报', '这周的'],
   ['/reportx', undefined, undefined],
   ['report', undefined, undefined],
 ])('"%s" calls the skill %s', (text, name, args) => {

@@ -49,9 +49,8 @@ export function matchSkill<S extends { name: string }>(
 ): { skill: S; args: string } | null {
   if (!text.startsWith('/')) return null;
   const typed = text.slice(1).toLowerCase();
-  const named = skills.filter(
-    ({ name }) => name && (typed === name.toLowerCase() || typed.startsWith(`${name.toLowerCase()} `)),
-  );
+  const isCalled = (name: string): boolean => typed.startsWith(name) && /^(?:\s|$)/.test(typed.slice(name.length));
+  const named = skills.filter(({ name }) => name && isCalled(name.toLowerCase()));
   const [skill] = named.sort((a, b) => b.name.length - a.name.length);
   return skill ? { skill, args: text.slice(1 + skill.name.length).trim() } : null;
 }

@@ -440,6 +440,7 @@ export interface CronAgentSession {
   jobId: string;
   jobName: string;
   prompt: string;
+  workspace?: string;
   output: string;
   status: 'success' | 'failed';
   startedAt: number;

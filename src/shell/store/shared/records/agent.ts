@@ -146,6 +146,7 @@ export interface CronRun {
   jobName: string;
   executor?: CronJob['executor']; // absent in "missed" and "interrupted"
   prompt?: string; // agent_run only, at most 8192 characters
+  workspace?: string; // agent_run only: where it worked; absent in older ones
   startedAt: Ms; // missed: the due time
   finishedAt: Ms;
   status: 'success' | 'failed' | 'missed' | 'interrupted';
