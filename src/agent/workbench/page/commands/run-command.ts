@@ -1,4 +1,5 @@
 import { getProvider, inferProviderFromBaseUrl } from '../../../../chat/models/shared/providers';
+import { bridge } from '../../../../shell/bridge/page/bridge';
 import { modules } from '../../../../shell/modules/page/modules';
 import { Store } from '../../../../shell/store/page/store';
 import { suggestText } from '../../../../shell/ui/page/conversation/box-text';
@@ -54,6 +55,16 @@ const USING_WORDS = ['/model', '/review', '/init'];
 
 /** A skill of the same name goes before a command. */
 export const isCommand = (text: string): boolean => startsWithCommand(text) && !skillTask(text);
+
+/** "/tmp 里有什么" names a place, as long as no command is called so. */
+export async function beginsWithFolder(text: string): Promise<boolean> {
+  const { cmd } = readCommand(text);
+  if (Object.hasOwn(commands, cmd)) return false;
+  const [name] = text.split(/\s/, 1);
+  const mentions = { folder: null, changed: [], names: [`${name}/`], texts: [] };
+  const found = await bridge!.ipc.invoke('agent-named-files', mentions).catch(() => null);
+  return found?.names[0] != null;
+}
 
 /** Gives what the user still wants to say: all of a command that was refused, and the words that one has no use for. */
 export async function runCommand(text: string): Promise<string> {

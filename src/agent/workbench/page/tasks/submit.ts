@@ -1,6 +1,6 @@
 import type { ComposerAction } from '../../../../shell/ui/page/conversation/composer';
 import { DOUBLE_MS } from '../../../../shell/ui/page/conversation/presses';
-import { isCommand, runCommand } from '../commands/run-command';
+import { beginsWithFolder, isCommand, runCommand } from '../commands/run-command';
 import { clearSent, composer, giveContentBack, typedContent } from '../composer/input-box';
 import { isJustAnswered } from '../confirm/cards';
 import { queueTask } from './queue';
@@ -23,19 +23,23 @@ export function submit(event?: Event): void {
     return;
   }
   const content = typedContent();
-  const { text } = content;
-  const { focused, working } = tasks;
-  const carries = carriesMore(content);
-  if (!text && !carries) {
+  if (!content.text && !carriesMore(content)) {
     if (!isJustAnswered()) stopFocused();
-  } else if (isCommand(text)) void obey(text);
-  else if (focused && !focused.isResting && !carries) {
-    addRemark(text, focused);
+  } else if (isCommand(content.text)) void obey(content.text);
+  else handOver(content);
+}
+
+/** To the agent. */
+function handOver(content: TaskContent): void {
+  const { focused, working } = tasks;
+  if (focused && !focused.isResting && !carriesMore(content)) {
+    addRemark(content.text, focused);
     clearSent(content);
   } else void send(content, working.length === MAX_RUNNING ? queueTask : startTask);
 }
 
 async function obey(command: string): Promise<void> {
+  if (await beginsWithFolder(command)) return handOver(typedContent());
   clearSent(textOnly(command));
   let rest = command;
   try {

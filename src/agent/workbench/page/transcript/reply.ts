@@ -75,7 +75,7 @@ function finish(message: HTMLElement, summary: string | null, meta: NonNullable<
 function doneCard(summary: string, open: boolean, changes?: FileChangeSummary): HTMLElement | null {
   const hasChanges = !!changes && changes.count > 0;
   const title = ['✓ ', el('b', {}, '任务完成'), hasChanges && changeLine(changes)];
-  if (!summary.trim()) return hasChanges ? el('div', { class: 'agent-done' }, el('p', {}, ...title)) : null;
+  if (!summary.trim()) return hasChanges || open ? el('div', { class: 'agent-done' }, el('p', {}, ...title)) : null;
   const { lead, rows } = parseTaskSummaryFields(summary);
   const body = el('div', { class: 'agent-done-body' });
   if (lead) body.append(el('div', { class: 'prose' }, calmNodes(lead)));
