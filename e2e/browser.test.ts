@@ -1,10 +1,12 @@
-import { readdirSync, readFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { createServer, type ServerResponse } from 'node:http';
 import { tmpdir } from 'node:os';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { getConfig, initSecurity } from '../src/agent/security/main/security';
 import { BrowserManager } from '../src/agent/tools/browser/main/browser-manager';
 import { runProgram } from '../src/base/process/main/run-program';
+import { findBrowser } from '../src/shell/host/main/chromium/browser';
 import { browserTask } from './harness/browser-task';
 import { bundle, type Child, startChild } from './harness/child';
 import { workspace } from './harness/tool-run';
@@ -160,10 +162,30 @@ test('a link without an answer leaves the page, and a tab that opens late takes 
   end();
 });
 
+test.runIf(process.platform === 'linux')('where one browser doesn’t start, the next one does', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'lorwen-programs-'));
+  const program = (name: string, line: string): void =>
+    writeFileSync(join(folder, name), `#!/bin/sh\n${line}\n`, { mode: 0o755 });
+  program('chromium', 'exit 1');
+  program('microsoft-edge', `exec '${findBrowser()}' "$@"`);
+  vi.stubEnv('LORWEN_BROWSER', undefined);
+  vi.stubEnv('PATH', `${folder}:/bin`);
+  const other = new BrowserManager(web.network);
+  try {
+    await other.pageFor();
+    expect(other.channel).toBe('msedge');
+  } finally {
+    vi.unstubAllEnvs();
+    await other.close();
+  }
+});
+
 test('values and long texts are cut; an idle browser begins anew', async () => {
   const { act, end } = task();
   expect((await act('navigate', { url: 'http://tea.example/long' })).text).toMatch(/^长{12000}\n…\[页面文本过长/);
-  expect((await act('evaluate', { expression: 'Promise.resolve({ a: "x".repeat(5000) })' })).value).toHaveLength(4000);
+  expect((await act('evaluate', { expression: 'Promise.resolve({ a: "x".repeat(5000) })' })).value).toMatch(
+    /^.{4000}\n…\[还有/,
+  );
   expect((await act('evaluate', { expression: 'void 0' })).value).toBe('null');
   expect(await act('evaluate', { expression: 'nothing.there' })).toMatchObject({ success: false });
   await manager.reapIdle(Date.now() + 600_001);

@@ -29,12 +29,21 @@ function patiently<T>(answer: Promise<T> | undefined, limitMs: number, signal: A
   });
 }
 
+let told = '';
+
+/** Why the user's own search service isn't used. */
+function tellOnce(notice = ''): void {
+  if (notice && notice !== told) showToast(notice, 'warning');
+  told = notice || told;
+}
+
 /** Searches the web for one message and reads the first pages. Whatever goes wrong, the chat answers without it. */
 export async function runWebSearchForChat(message: string, signal: AbortSignal): Promise<ChatSearch | null> {
   const query = searchQuery(message);
   if (!query) return null;
   const asked = bridge?.ipc.invoke('web-search', { query, num: RESULTS });
   const answer = await patiently(asked, SEARCH_MS, signal);
+  tellOnce(answer?.result?.notice);
   const found = answer?.success ? (answer.result?.results.filter(({ url }) => url) ?? []) : [];
   if (found.length === 0) return null;
 

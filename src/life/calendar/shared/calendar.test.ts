@@ -111,6 +111,8 @@ test('a stored year is good for seven days, when it is whole', () => {
   const cache = { years: { 2026: getHolidays(2026), 2027: { holidays, workdays: {} } }, syncedAt: 1 };
   expect(isHolidayCacheFresh(cache, 2026, 7 * DAY_MS + 1)).toBe(true);
   expect(isHolidayCacheFresh(cache, 2026, 7 * DAY_MS + 2)).toBe(false);
+  // Stored while the clock was a year ahead.
+  expect(isHolidayCacheFresh({ ...cache, syncedAt: 365 * DAY_MS }, 2026, 1)).toBe(false);
   expect([2027, 2028].map((year) => isHolidayCacheFresh(cache, year, 1))).toEqual([false, false]);
 });
 

@@ -1,6 +1,6 @@
 import { readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
-import { localDateStr } from '../../../../base/data/shared/dates';
+import { DAY_MS, localDateStr } from '../../../../base/data/shared/dates';
 import { errorMessage, parseJson, recordOf } from '../../../../base/data/shared/objects';
 import { linesFromEnd } from '../../../../base/files/main/text-file';
 import { isModelConfigComplete, type UtilityCallResult } from '../../../../chat/models/main/utility-model';
@@ -42,7 +42,7 @@ export async function runDeepMemoryScan(options: DeepMemoryOptions): Promise<Dee
   if (!isModelConfigComplete(apiConfig))
     return { ok: false, error: '小工具模型未配置，跳过 deep-memory 扫描', ...NOTHING };
   const start = now().getTime();
-  if (!force && start - lastScanAt < MIN_SCAN_INTERVAL_MS && lastScanAt > 0)
+  if (!force && Math.abs(start - lastScanAt) < MIN_SCAN_INTERVAL_MS && lastScanAt > 0)
     return { ok: true, skipped: true, reason: 'throttled', ...NOTHING };
   if (isRunning) return { ok: true, skipped: true, reason: 'already-running', ...NOTHING };
   isRunning = true;
@@ -80,10 +80,16 @@ function listArchiveFiles(sessionsDir: string): ArchiveFile[] {
   return files.sort((a, b) => b.mtimeMs - a.mtimeMs);
 }
 
+/** Up to when archives have been read, in ms. A time that is still to come was that of a wrong clock. */
+function lastScan({ lastDeepMemoryScan }: Readonly<ScanState>, now: number): number {
+  const last = Date.parse(lastDeepMemoryScan ?? '') || 0;
+  return last > now + DAY_MS ? 0 : last;
+}
+
 /** Those that no scan has read, or that have changed since. */
-function filterDirtyArchives(files: readonly ArchiveFile[], meta: Readonly<ScanState>): ArchiveFile[] {
+function filterDirtyArchives(files: readonly ArchiveFile[], meta: Readonly<ScanState>, now: number): ArchiveFile[] {
   const scanned = new Set(meta.processedTasks);
-  const last = Date.parse(meta.lastDeepMemoryScan ?? '') || 0;
+  const last = lastScan(meta, now);
   return files.filter(({ taskId, mtimeMs }) => !scanned.has(taskId) || mtimeMs > last);
 }
 
@@ -117,14 +123,14 @@ class Scan {
   }
 
   async run(): Promise<DeepMemoryScanResult> {
-    const { lastDeepMemoryScan, processedTasks } = this.store.getMeta();
-    const dirty = filterDirtyArchives(listArchiveFiles(this.options.sessionsDir), this.store.getMeta());
+    const meta = this.store.getMeta();
+    const dirty = filterDirtyArchives(listArchiveFiles(this.options.sessionsDir), meta, this.start);
     const chosen = dirty.slice(0, MAX_ARCHIVES_PER_SCAN);
-    const processed = new Set(processedTasks);
+    const processed = new Set(meta.processedTasks);
     // What fails or isn't reached comes again, although the time of the last scan moves past it.
     for (const { taskId } of dirty) processed.delete(taskId);
     let read = 0;
-    let newest = Math.max(this.start, Date.parse(lastDeepMemoryScan ?? '') || 0);
+    let newest = Math.max(this.start, lastScan(meta, this.start));
     for (const file of chosen) {
       if (this.options.signal?.aborted) break;
       if (!(await this.read(file))) continue;

@@ -3,7 +3,7 @@ import type { BrowserContext } from 'playwright-core';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import type { GuardNetwork } from '../../../../base/net/main/address-guard';
 import { type GuardProxy, startGuardProxy } from '../../../../base/net/main/guard-proxy';
-import { findBrowser } from '../../../../shell/host/main/chromium/browser';
+import { findBrowsers } from '../../../../shell/host/main/chromium/browser';
 import { getRulesSnapshot } from '../../../security/main/security';
 import { DrivenPage } from './driven-page';
 import { STUCK } from './front-tab';
@@ -158,34 +158,41 @@ export class BrowserManager {
   }
 }
 
+/** The first installed browser that starts. */
 async function launch(profile: string, proxy: string): Promise<Pick<Running, 'context' | 'channel'>> {
-  const program = findBrowser();
-  const missing = '无法启动系统浏览器：未找到 Chrome 或 Edge。请先安装 Chrome/Edge 再使用浏览器工具';
-  if (!program) throw new Error(missing);
-  const { chromium } = await import('playwright-core');
-  try {
-    const context = await chromium.launchPersistentContext(profile, {
-      executablePath: program,
-      artifactsDir: join(profile, 'artifacts'),
-      viewport: { width: 1280, height: 900 },
-      headless: true,
-      // Chromium refuses its sandbox to root.
-      chromiumSandbox: process.getuid?.() !== 0,
-      args: [
-        '--disable-blink-features=AutomationControlled',
-        '--webrtc-ip-handling-policy=disable_non_proxied_udp',
-        '--force-webrtc-ip-handling-policy=disable_non_proxied_udp',
-      ],
-      proxy: { server: proxy, bypass: '<-loopback>' },
-      // The application quits in its own time.
-      handleSIGINT: false,
-      handleSIGTERM: false,
-      handleSIGHUP: false,
-    });
-    return { context, channel: /edge/i.test(program) ? 'msedge' : 'chrome' };
-  } catch (error) {
-    throw new Error(`${missing}（${errorMessage(error)}）`);
+  let reason = '';
+  for (const [i, program] of findBrowsers().entries()) {
+    try {
+      // One that didn't start may have left a lock in its folder.
+      const context = await launchProgram(program, join(profile, String(i)), proxy);
+      return { context, channel: /edge/i.test(program) ? 'msedge' : 'chrome' };
+    } catch (error) {
+      reason = `（${errorMessage(error)}）`;
+    }
   }
+  throw new Error(`无法启动系统浏览器：未找到 Chrome 或 Edge。请先安装 Chrome/Edge 再使用浏览器工具${reason}`);
+}
+
+async function launchProgram(program: string, folder: string, proxy: string): Promise<BrowserContext> {
+  const { chromium } = await import('playwright-core');
+  return chromium.launchPersistentContext(folder, {
+    executablePath: program,
+    artifactsDir: join(folder, 'artifacts'),
+    viewport: { width: 1280, height: 900 },
+    headless: true,
+    // Chromium refuses its sandbox to root.
+    chromiumSandbox: process.getuid?.() !== 0,
+    args: [
+      '--disable-blink-features=AutomationControlled',
+      '--webrtc-ip-handling-policy=disable_non_proxied_udp',
+      '--force-webrtc-ip-handling-policy=disable_non_proxied_udp',
+    ],
+    proxy: { server: proxy, bypass: '<-loopback>' },
+    // The application quits in its own time.
+    handleSIGINT: false,
+    handleSIGTERM: false,
+    handleSIGHUP: false,
+  });
 }
 
 /** The one browser of the process; it starts with its first use. */

@@ -13,9 +13,9 @@ import { firstFree, meantBy, nextToPress, press } from './press';
 import type { TabWatch } from './tab-watch';
 import { type Target, type Ways, waysTo, within } from './targets';
 import { inTime, NoAnswer } from './time-limits';
+import { valueText } from './value-text';
 
 const SNAPSHOT_MAX = 12_000;
-const VALUE_MAX = 4000;
 const TRUNCATE_MARK = '\n…[页面文本过长已截断，可用 evaluate 定向取内容]';
 const RETRY_MS = 100;
 /** Frames are often adverts. */
@@ -180,7 +180,7 @@ export class DrivenPage {
     const script = trimmed(expression);
     if (!script) throw new Error('evaluate 需要 expression 参数（要在页面里执行的 JavaScript 表达式）');
     const value = await this.perform('脚本执行失败', () => this.tab.inTime(this.tab.page.evaluate(script)));
-    return serializeEvalResult(value);
+    return valueText(value);
   }
 
   async screenshot(): Promise<Buffer> {
@@ -356,14 +356,3 @@ const sameText = (one: string, other: string): boolean =>
 const reasonOf = (error: unknown): string => errorMessage(error).split('\nCall log:', 1)[0]!;
 
 const truncate = (text: string, max: number): string => cutText(text, max, TRUNCATE_MARK);
-
-export function serializeEvalResult(value: unknown): string {
-  if (value === null || value === undefined) return 'null';
-  if (typeof value === 'string') return truncate(value, VALUE_MAX);
-  if (typeof value !== 'object') return String(value);
-  try {
-    return cutText(JSON.stringify(value), VALUE_MAX);
-  } catch {
-    return cutText(String(value), VALUE_MAX);
-  }
-}

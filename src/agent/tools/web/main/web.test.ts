@@ -231,6 +231,27 @@ test('a task hears once why the user’s own search isn’t used', async () => {
   expect(notices).toEqual([expect.stringMatching(/Tavily 搜索失败（HTTP 432，这个账户没有余额或额度了/), undefined]);
 });
 
+test('a service that nobody can reach is left alone for a while, and one that keeps silent lets nobody wait', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  stored.searchConfig = { provider: 'tavily', apiKey: 'unreachable' };
+  search.mockRejectedValueOnce(new Error('ECONNREFUSED')).mockImplementation(async () => page(SOGOU));
+  const notice = expect.stringContaining('Tavily');
+  expect(await find('tea')).toMatchObject({ result: { engine: '搜狗', notice } });
+  expect(await find('tea')).toMatchObject({ result: { engine: '搜狗' } });
+  expect(search).toHaveBeenCalledTimes(3);
+  vi.setSystemTime(Date.now() + 3_600_000);
+  await find('tea');
+  expect(search.mock.calls.at(-2)![0]).toContain('tavily');
+
+  stored.searchConfig = { provider: 'tavily', apiKey: 'silent' };
+  search.mockImplementationOnce(() => new Promise(() => {}));
+  const found = find('tea');
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(await found).toMatchObject({ success: true, result: { engine: '搜狗', notice } });
+  vi.useRealTimers();
+  search.mockReset();
+});
+
 test.each([
   ['  ', '搜索词为空'],
   [' a ', '搜索关键词至少需要 2 个字符'],

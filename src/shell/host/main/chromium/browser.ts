@@ -17,15 +17,15 @@ function candidates(): string[] {
   return ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge', 'brave-browser'];
 }
 
-/** The installed Chromium-family browser, or null. `LORWEN_BROWSER` names another one. */
-export function findBrowser(): string | null {
+/** The installed browsers of the Chromium family, the preferred one first. `LORWEN_BROWSER` names another one. */
+export function findBrowsers(): string[] {
   const chosen = process.env.LORWEN_BROWSER;
-  if (chosen) return existsSync(chosen) ? chosen : null;
+  if (chosen) return existsSync(chosen) ? [chosen] : [];
   const folders = (process.env.PATH ?? '').split(process.platform === 'win32' ? ';' : ':');
-  for (const candidate of candidates()) {
+  return candidates().flatMap((candidate) => {
     const paths = /[/\\]/.test(candidate) ? [candidate] : folders.map((folder) => join(folder, candidate));
-    const found = paths.find((path) => existsSync(path));
-    if (found) return found;
-  }
-  return null;
+    return paths.find((path) => existsSync(path)) ?? [];
+  });
 }
+
+export const findBrowser = (): string | null => findBrowsers()[0] ?? null;
