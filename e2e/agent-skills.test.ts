@@ -131,6 +131,23 @@ test('a skill is deleted after a question, and used by a sentence in the box', a
   expect(await page.evaluate(() => document.activeElement?.id)).toBe('agent-input');
 });
 
+test('a skill that the agent has just made can be called at once', async () => {
+  const { page, main } = app;
+  skills = [...skills, skill('早报', 'lorwen-global', [])];
+  const made = {
+    type: 'tool_complete',
+    toolName: 'create_skill',
+    toolCallId: 'call_1',
+    success: true,
+    elapsed: 1,
+  } as const;
+  main.bridge.broadcast('agent-progress', made);
+  await expect.poll(() => page.textContent('#agent-skills-count')).toBe('2');
+  await page.fill('#agent-input', '');
+  await page.locator('#agent-input').pressSequentially('/早');
+  await page.locator('#agent-slash-menu', { hasText: '/早报' }).waitFor();
+});
+
 test('a package on this computer is installed by the real library, and its skill is there at once', async () => {
   const real = await startApp({ engine: new RecordedAgent().register, data: {} });
   try {

@@ -34,6 +34,7 @@ test.each([
   ],
   ['author:\n  name: 李雷\n  mail: x\nname: y', { author: '', name: 'y' }],
   ['description: "没有合上\nname: "a" 和 "b"', { description: '"没有合上', name: '"a" 和 "b"' }],
+  ['"name": x\n\'tags\': [a]', { name: 'x', tags: ['a'] }],
   ['constructor: x\n__proto__: y', { constructor: 'x', ['__proto__']: 'y' }],
 ])('%j is read', (header, values) => {
   expect(parse(header)).toEqual(values);

@@ -103,7 +103,7 @@ function readHeader(header: readonly string[]): HeaderLine[] {
     const colon = text.indexOf(':');
     if (colon < 0) return { line, key, role: 'other', value: '' };
     if (key === null) keyIndent = line.search(/\S/);
-    key = text.slice(0, colon).trim();
+    key = scalar(text.slice(0, colon).trim());
     const value = text.slice(colon + 1).trim();
     isBlock = BLOCK.test(value);
     isEmpty = !value;

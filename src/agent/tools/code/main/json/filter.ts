@@ -66,12 +66,22 @@ interface FieldTest {
 
 /** Throws for an operator that nobody knows: it would let through what it should keep out. */
 function testsOf(items: readonly unknown[], name: string, condition: unknown): FieldTest[] {
-  if (!isRecord(condition)) return [{ name, fits: (value) => isEqual(value, condition) }];
+  const isThere = (wanted: string): boolean => items.some((item) => field(item, wanted) !== undefined);
+  if (name.startsWith('$') && !isThere(name))
+    throw new Error(`filter 不支持 "${name}"：各个条件都要符合，分开的请查几次`);
+  if (!isRecord(condition)) {
+    const [, sign, operand] = /^([<>]=?|!=)\s*(.+)$/s.exec(String(condition)) ?? [];
+    // Unless that is what a record really says.
+    const isWritten = sign !== undefined && !items.some((item) => field(item, name) === condition);
+    return isWritten
+      ? testsOf(items, name, { [sign]: operand })
+      : [{ name, fits: (value) => isEqual(value, condition) }];
+  }
   return Object.entries(condition).flatMap(([key, operand]) => {
     const test = operatorOf(key);
     if (test) return [{ name, fits: (value: unknown) => test(value, operand) }];
     const inner = `${name}.${key}`;
-    if (items.some((item) => field(item, inner) !== undefined)) return testsOf(items, inner, operand);
+    if (isThere(inner)) return testsOf(items, inner, operand);
     throw new Error(`filter 里不认识 "${key}"。可以用：${Object.keys(OPERATORS).join('、')}`);
   });
 }
@@ -87,6 +97,7 @@ const numberOf = (value: unknown): number =>
   value === null || typeof value === 'boolean' ? Number(value) : (amount(value) ?? Number.NaN);
 
 function isEqual(value: unknown, operand: unknown): boolean {
+  if (Array.isArray(operand) && !Array.isArray(value)) return isIn(value, operand);
   return value !== undefined && looselyEqual(value, operand);
 }
 

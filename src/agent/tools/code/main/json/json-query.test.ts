@@ -29,6 +29,8 @@ test.each<[object, number[]]>([
   [{ amount: { between: [10, '30'] } }, [1, 2]],
   [{ amount: { '==': 120 } }, [3]],
   [{ amount: 120 }, [3]],
+  [{ amount: '>= 100' }, [3, 4]],
+  [{ id: [1, 4] }, [1, 4]],
   [{ 'by.name': '李' }, [2]],
   [{ by: { name: { startsWith: '李' } } }, [2]],
 ])('filter %j', (filter, found) => {
@@ -74,6 +76,7 @@ test('lists are sorted, grouped, counted and cut', () => {
 test.each<[JsonQuery, string]>([
   [{ filter: { amount: { regex: 1 } } }, 'filter 里不认识 "regex"。可以用：>=、'],
   [{ filter: { type: { constructor: 1 } } }, 'filter 里不认识 "constructor"'],
+  [{ filter: { $or: [{ id: 1 }, { id: 2 }] } }, 'filter 不支持 "$or"'],
   [{ sort: { field: 'amount', order: 'down' } }, 'sort 里不认识 "down"'],
 ])('%j is refused', (query, reason) => {
   expect(() => ask(bills, query)).toThrow(reason);
