@@ -161,7 +161,7 @@ test('a server that wants a login offers one; a preset that is applied again kee
   const settings = new McpSettings(app.app);
   await settings.add({ name: 'web', url: `${server.url}/mcp` });
   const web = async () => (await settings.list()).servers.find(({ name }) => name === 'web');
-  await expect.poll(web).toMatchObject({ authType: 'oauth', oauth: null, failure: expect.stringContaining('401') });
+  await expect.poll(web).toMatchObject({ authType: 'oauth', oauth: null, failure: expect.stringContaining('先登录') });
   await server.close();
   vi.spyOn(McpManager.prototype, 'connectServers').mockResolvedValue([]);
   await settings.applyPreset({ id: 'context7', key: ' ' });

@@ -15,6 +15,8 @@ import { openLoginPage } from './open-login-page';
 import { ServerSegments } from './tool-names';
 import { readManifest, type ToolsManifest } from './tools-manifest';
 
+const NEEDS_LOGIN = '这个服务器要先登录，点「去授权」就可以';
+
 const missing = (name: string): Error => new Error(`服务器 "${name}" 不存在`);
 
 /**
@@ -76,8 +78,8 @@ export class McpSettings {
       name,
       segment: segments.of(name).toLowerCase(),
       ...summary(entry),
-      ...(manifest[name]?.needsLogin && { authType: 'oauth' as const }),
       ...(entry.disabled ? {} : this.lastStart(name, manifest)),
+      ...(manifest[name]?.needsLogin && { authType: 'oauth' as const, failure: NEEDS_LOGIN }),
     }));
     return { servers };
   }

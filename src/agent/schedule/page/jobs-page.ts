@@ -75,7 +75,7 @@ async function showJobList(): Promise<void> {
 function nextText({ type, enabled, nextRunAt, lastRunAt }: CronJob): string {
   if (nextRunAt) return timeText(nextRunAt);
   if (!enabled || type !== 'at') return '—';
-  return lastRunAt ? '没能完成' : '已错过';
+  return lastRunAt ? '没有了，上次没能完成' : '已错过';
 }
 
 function jobRow(job: CronJob) {
