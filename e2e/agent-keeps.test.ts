@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type App, type AppOptions, startApp } from './harness/app';
 import { CONVERSATION, DATA } from './harness/recorded-agent';
-import { held, type ModelServer, startModelServer } from './servers/chat-model';
+import { held, type ModelServer, type Script, startModelServer } from './servers/chat-model';
 
 let workDir: string;
 let server: ModelServer;
@@ -178,6 +178,32 @@ test('a picture belongs to what is said later, after a stop and after a restart;
   stopped.give();
 });
 
+test('for a model that can’t see, the one that can looks again at what is asked', async () => {
+  server.answer(({ body }) => {
+    const sent = JSON.stringify(body.messages);
+    if (body.model !== 'eyes') return { text: [sent.includes('左下角有个红点') ? '红色' : '是猫'] };
+    return { text: [sent.includes('左下角') ? '左下角有个红点' : sent.includes('谢谢') ? '无关' : '一只猫'] };
+  });
+  await open();
+  const eyes = { enabled: true, baseUrl: server.url, apiKey: 'key', model: 'eyes' };
+  await app.page.evaluate((config) => window.Store!.save('visionConfig', config as never), eyes);
+  await paste();
+  await expect.poll(waiting).toBe(1);
+  await send('这是什么');
+  await says('是猫');
+  await expect.poll(button).toBe('发送');
+  await send('左下角是什么颜色');
+  await says('红色');
+  await expect.poll(button).toBe('发送');
+  for (const text of ['谢谢', '早点睡']) {
+    await send(text);
+    await expect.poll(messages).toContainEqual(text);
+    await expect.poll(button).toBe('发送');
+  }
+  // Once they speak of something else, nobody looks any more.
+  expect(server.requests.filter(({ body }) => body.model === 'eyes')).toHaveLength(3);
+});
+
 test('a task that waited when the application ended begins at the next start, with its picture', async () => {
   const running = held({ text: ['好了'] });
   server.answer(running.answer);
@@ -203,6 +229,36 @@ test('a task that waited when the application ended begins at the next start, wi
   expect(pictureCounts()[0]).toBe(2);
   await expect.poll(() => app.page.locator('.agent-offer').textContent()).toContain('恢复任务');
   running.give();
+});
+
+test('a log that no model could read as a whole is read in part, and the next message goes out as well', async () => {
+  const error = { message: "This model's maximum context length is 32768 tokens" };
+  const answer =
+    (text: string): Script =>
+    ({ body }) =>
+      JSON.stringify(body).length > 80_000 ? { status: 400, body: { error } } : { text: [text] };
+  server.answer(answer('第一行和最后一行都是错误'));
+  await open();
+  const lines = Array.from({ length: 5000 }, (_, line) => `12:00:01 ERROR 服务 ${line} 连接失败`);
+  const box = app.page.locator('#agent-input');
+  // So many lines would be typed one by one.
+  await box.evaluate(
+    (element: HTMLTextAreaElement, text) => {
+      element.value = text;
+      element.dispatchEvent(new Event('input', { bubbles: true }));
+    },
+    `看看日志\n${lines.join('\n')}`,
+  );
+  await box.press('Enter');
+  await says('第一行和最后一行');
+  const told = (await messages()).filter((text) => text.includes('只带上了开头和结尾'));
+  expect(told).toHaveLength(1);
+  const sent = JSON.stringify(server.requests.at(-1)!.body.messages);
+  for (const part of ['看看日志', '服务 0 ', '服务 4999 ']) expect(sent).toContain(part);
+  await expect.poll(button).toBe('发送');
+  server.answer(answer('不客气'));
+  await send('谢谢');
+  await says('不客气');
 });
 
 test('a shortened conversation keeps what the user wanted, and stays whole on the page', async () => {

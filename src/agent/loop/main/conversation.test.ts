@@ -92,18 +92,13 @@ test('without a summary the old messages are left out; what is still too long is
 });
 
 test.each([
-  [
-    'asked for now is cut in its middle, and the user is told',
-    [],
-    '日志开头' + 'x'.repeat(90_000) + '日志结尾',
-    ['notice'],
-  ],
-  ['said before is cut without a word', [say('user', '日志开头' + 'x'.repeat(90_000) + '日志结尾')], '谢谢', []],
+  ['asked for now is cut in its middle, and the user is told', [], '日志开头' + 'x'.repeat(90_000) + '日志结尾', true],
+  ['said before is cut without a word', [say('user', '日志开头' + 'x'.repeat(90_000) + '日志结尾')], '谢谢', false],
   [
     'is long only together',
     [say('user', `日志开头${'x'.repeat(14_000)}`), say('assistant', 'z'.repeat(14_000))],
     'y'.repeat(15_000) + '日志结尾',
-    ['notice'],
+    true,
   ],
 ])('a text that no model could read and that was %s', async (_, earlier, asked, told) => {
   const { conversation, events } = setUp();
@@ -112,9 +107,9 @@ test.each([
   await conversation.fit([]);
   expect(conversation.usage.contextPct).toBeLessThan(80);
   expect(JSON.stringify(conversation.messages)).toMatch(/日志开头.*中间省略了 \d+ 字.*日志结尾/);
-  expect(events).toEqual(told);
+  expect(conversation.takeLoss().includes('太长')).toBe(told);
   await conversation.fit([]);
-  expect(events).toEqual(told);
+  expect([conversation.takeLoss(), events]).toEqual(['', []]);
 });
 
 test('what has changed around the run comes into message 0 with the next compaction', async () => {

@@ -57,6 +57,8 @@ export class Conversation {
   private changing: Promise<unknown> = Promise.resolve();
   private compressCount = 0;
   private toolTokens = 0;
+  /** Characters that are missing of what the user has asked this task for, and nobody has told. */
+  private leftOut = 0;
   /** Grows when messages get other places. */
   generation = 0;
 
@@ -94,29 +96,32 @@ export class Conversation {
     this.toolTokens = estimateTokensTextOnly([{ content: JSON.stringify(tools) }]);
     const limit = Math.floor(this.window * FULL) - this.toolTokens;
     // A summary of all the others would make no room for it.
-    let leftOut = this.shortenTexts(limit * LONGEST);
+    this.shortenTexts(limit * LONGEST);
     const cleared = withoutOldResults(this.list, limit);
     if (cleared) this.replace([...cleared], '旧的工具结果已清理');
     if (tokensOf(this.list) >= limit) await this.compact('对话快要超出模型的上下文');
     const shorter = withShorterResults(this.list, limit);
     if (tokensOf(shorter) < tokensOf(this.list)) this.replace(shorter, '最长的工具结果已缩短');
     for (let share = LONGEST / 2; tokensOf(this.list) >= limit && share > SHORTEST; share /= 2)
-      leftOut += this.shortenTexts(limit * share);
-    if (leftOut > 0) this.options.send({ type: 'notice', message: tooLongAsGiven(leftOut) });
+      this.shortenTexts(limit * share);
   }
 
-  /** Gives how many characters are missing now of what the user has asked this task for. */
-  private shortenTexts(maxTokens: number): number {
-    let leftOut = 0;
+  /** What to tell the user of texts that no longer go out whole, once; "" for nothing. */
+  takeLoss(): string {
+    const count = this.leftOut;
+    this.leftOut = 0;
+    return count > 0 ? tooLongAsGiven(count) : '';
+  }
+
+  private shortenTexts(maxTokens: number): void {
     this.list = this.list.map((message, place) => {
       const text = place > 0 && message.role !== 'tool' && callsOf(message).length === 0 ? longestText(message) : '';
       const tokens = estimateTokensTextOnly([{ content: text }]);
       if (tokens <= maxTokens) return message;
       const kept = Math.floor(((text.length * maxTokens) / tokens) * MARGIN);
-      if (message.isTask) leftOut += text.length - kept;
+      if (message.isTask) this.leftOut += text.length - kept;
       return withText(message, middleOut(text, kept));
     });
-    return leftOut;
   }
 
   /** The service takes less than its model's name promises. False: the list can't be made any shorter. */

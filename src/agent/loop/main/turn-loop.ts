@@ -90,6 +90,8 @@ export class TurnLoop {
         const reply = await model.ask(conversation.messages, tools, signal);
         await conversation.settled();
         this.lastText = reply.text || this.lastText;
+        const loss = conversation.takeLoss();
+        if (loss) send({ type: 'notice', message: loss });
         if (reply.thinking) send({ type: 'thinking', message: reveal(reply.thinking) });
         return reply;
       } catch (error) {

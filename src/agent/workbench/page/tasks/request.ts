@@ -1,7 +1,6 @@
 import { isRecord } from '../../../../base/data/shared/objects';
 import { isLocalAddress } from '../../../../chat/models/shared/address';
 import { contextWindow } from '../../../../chat/models/shared/context-window';
-import { resolveVisionConfig } from '../../../../chat/models/shared/endpoint';
 import { DEFAULT_MODEL } from '../../../../chat/models/shared/model-names';
 import { resolveActiveConfig, resolveThinking } from '../../../../chat/models/shared/presets';
 import type { AgentApiConfig, AgentRunRequest } from '../../../../shell/bridge/shared/types';
@@ -13,6 +12,7 @@ import { historyFor } from '../../shared/history';
 import { grants } from '../confirm/grants';
 import { conversation } from '../conversations/conversation';
 import { getSessions } from '../conversations/sessions';
+import { seesPictures } from './pictures';
 import type { Task } from './task';
 
 const MAX_MODEL_NAME = 50;
@@ -48,10 +48,8 @@ export function requestOf(
 }
 
 /** Those that the model was shown, and those that it has described itself. */
-function picturesFor({ baseUrl, model }: AgentApiConfig): (message: AgentHistoryMessage) => SentPictures['pictures'] {
-  const settings = Store.load('visionConfig');
-  const eyes = resolveVisionConfig(Store.load('aiConfig'), settings);
-  const sees = settings?.enabled === false || (eyes.baseUrl === baseUrl && eyes.model === model);
+function picturesFor(apiConfig: AgentApiConfig): (message: AgentHistoryMessage) => SentPictures['pictures'] {
+  const sees = seesPictures(apiConfig);
   return ({ timestamp, content, displayContent }) =>
     sees || content === displayContent ? conversation.picturesOf(timestamp) : [];
 }

@@ -3,6 +3,7 @@ import { bridge } from '../../../../shell/bridge/page/bridge';
 import type { AgentProcessEntry } from '../../../../shell/store/shared/records';
 import { withQuotes } from '../../../../shell/ui/page/conversation/quotes';
 import { showToast } from '../../../../shell/ui/page/toast';
+import { activeModel } from '../composer/model-choice';
 import { conversation } from '../conversations/conversation';
 import { changeSession, IN_USE } from '../conversations/sessions';
 import { replaceWorkspace } from '../workspace/choose';
@@ -11,7 +12,7 @@ import { workspace } from '../workspace/workspace';
 import { beginWaiting, storeTask } from './entries';
 import { type Beginning, goesOnWith, goOnWith, type Interrupted, newFor, readArchive } from './interrupted';
 import { lastTask } from './last-task';
-import { describePictures } from './pictures';
+import { describePictures, lookAgain, seesPictures } from './pictures';
 import { taskOfReturned, withdrawPrompt } from './returned-prompt';
 import { runTask } from './run-task';
 import { MAX_RUNNING, tasks } from './running-tasks';
@@ -62,7 +63,9 @@ async function prepare(content: TaskContent, options: StartOptions): Promise<boo
   }
   if (!(await isThere(workspace.path))) return false;
   const added = earlier ? newFor(earlier, content) : content;
-  const description = await describePictures(added.pictures);
+  const isNew = !earlier && !options.waiting && added.pictures.length === 0;
+  const description =
+    isNew && !seesPictures(activeModel()) ? await lookAgain(content.text) : await describePictures(added.pictures);
   if (description === null) return false;
   const archive = earlier && (await readArchive(earlier.id, conversation.id));
   // The main process has no third place, also for memory work.
