@@ -85,6 +85,16 @@ test('the deletion of a project is the last thing that Ctrl+Z means, and no arch
   expect(await titles()).toEqual(['a', '计划']);
   await page.keyboard.press('Control+z');
   expect(await titles()).toEqual(['a']);
+
+  // Of one that wasn't shown nothing is seen but the list.
+  await page.click('#wm-project-list >> text=归档');
+  await page.click('#wm-project-list >> text=旧', { button: 'right' });
+  await page.click('#wm-project-ctx-menu >> text=删除');
+  await page.click('#confirm-ok');
+  await page.locator('#confirm-modal').waitFor({ state: 'hidden' });
+  await page.keyboard.press('Control+z');
+  await page.waitForFunction(() => window.Store!.load('workModeProjects')?.length === 2);
+  expect(await page.evaluate(() => window.WM!.getCurrentProjectId())).toBe('甲');
 });
 
 test('a text that the disk has refused waits for its writer on its card', async () => {

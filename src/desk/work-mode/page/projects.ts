@@ -91,7 +91,12 @@ export function archiveProject(id: string, archived: boolean): void {
 }
 
 /** Projects that were deleted here, each with the step that came before. */
-const deletions: { id: string; after: unknown }[] = [];
+const deletions: { id: string; after: unknown; wasShown: boolean }[] = [];
+
+/** One that was being looked at is looked at again. */
+export function showRestored(id: string): void {
+  if (deletions.findLast((deletion) => deletion.id === id)?.wasShown) showProject(id);
+}
 
 /** The project whose deletion is the last thing that was done here. */
 export function lastDeleted(): string | undefined {
@@ -103,7 +108,7 @@ export function lastDeleted(): string | undefined {
 /** Nobody asked for an archived one: with nothing else left, none is shown. */
 export function deleteProject(project: wmProject): Promise<boolean> {
   viewSaver.flush();
-  deletions.push({ id: project.id, after: history.undo.at(-1) });
+  deletions.push({ id: project.id, after: history.undo.at(-1), wasShown: currentId === project.id });
   const rest = projects.filter(({ id }) => id !== project.id);
   projects = rest;
   const gone = { type: 'workmodeProject', item: project, label: project.name } as const;

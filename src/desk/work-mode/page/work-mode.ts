@@ -41,7 +41,7 @@ import {
   loadProjects,
   onProjects,
   redoOne,
-  showProject,
+  showRestored,
 } from './projects';
 import { tidyPictures } from './tidy-pictures';
 import { undoLast } from './undo';
@@ -203,7 +203,7 @@ function start(): void {
   onClick('wm-more', ({ currentTarget }) => showMoreMenu(currentTarget as HTMLElement));
   onClick('wm-exit-fullscreen', () => toggleFullscreen(false));
   loadProjects();
-  whenRestored('workmodeProject', ({ id }) => showProject(id));
+  whenRestored('workmodeProject', ({ id }) => showRestored(id));
   void tidyPictures();
 }
 

@@ -23,7 +23,8 @@ function achievements(records: UserRecords, isOfLifeSim: boolean): string {
     .list('userAchievements')
     .filter(({ definitionId }) => definitionId.startsWith(OF_LIFE_SIM) === isOfLifeSim)
     .flatMap(({ definitionId }) => getAchievementDef(definitionId)?.name ?? []);
-  return names.length > 0 ? `已解锁成就：${listed(names.reverse(), SHOWN_ACHIEVEMENTS, '个')}` : '';
+  // Two devices may each have unlocked the same one.
+  return names.length > 0 ? `已解锁成就：${listed([...new Set(names.reverse())], SHOWN_ACHIEVEMENTS, '个')}` : '';
 }
 
 /** The challenge that is underway, and what was ticked on its days. */
