@@ -85,7 +85,7 @@ function skillLines({ context, workDir, hiddenSkills, offers }: PromptOptions): 
     .filter(({ name }) => !hiddenSkills.includes(name))
     .map(({ name, description, triggers }) => {
       const when = triggers.length > 0 ? `（用户提到：${triggers.join('、')}）` : '';
-      return `- ${name}：${description}${when}`;
+      return `- ${name}：${description.replace(/\s*\n\s*/g, ' ')}${when}`;
     })
     .join('\n');
 }

@@ -1,3 +1,4 @@
+import { writeFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { workspace } from '../../../../../../e2e/harness/tool-run';
 import { JsonQueryTool } from './json-query-tool';
@@ -95,10 +96,12 @@ test('the largest comes first however its order and its amounts are written; wha
   expect(queryText('[{"id":1234567890123456789}]', {})).toMatchObject({ data: [{ id: '1234567890123456789' }] });
 });
 
-test('a file is read beside the main process, with or without a byte-order mark', async () => {
-  const { call } = workspace({ 'a.json': '\uFEFF{"a":[1,2]}', 'b.json': '{' });
+test('a file is read beside the main process, in whatever encoding it is', async () => {
+  const { call, path } = workspace({ 'a.json': '\uFEFF{"a":[1,2]}', 'b.json': '{' });
   const tool = new JsonQueryTool();
   expect(await call(tool, { source: 'a.json', path: 'a.1' })).toMatchObject({ success: true, type: 'scalar', data: 2 });
+  writeFileSync(path('c.json'), Buffer.from('{"\xc3\xfb":"\xc0\xee"}', 'latin1'));
+  expect(await call(tool, { source: 'c.json', path: '名' })).toMatchObject({ data: '李' });
   expect((await call(tool, { source: 'b.json' })).error).toMatch(/^JSON 解析失败 \(b\.json\): /);
   expect((await call(tool, { source: ' [1]' })).error).toBe('文件不存在:  [1]');
 });

@@ -1,6 +1,8 @@
+import { isUtf8 } from 'node:buffer';
 import { readFileSync, statSync } from 'node:fs';
 import { quoteLongNumbers } from '../../../../../base/data/shared/exact-json';
 import { errorMessage, isRecord, type JsonRecord } from '../../../../../base/data/shared/objects';
+import { decodeUserText } from '../../../../../base/files/main/user-text';
 import { applyFilter } from './filter';
 import { type Aggregation, aggregate, groupBy, MEASURES, sortItems, sortingsOf } from './lists';
 import { field, member, membersOf } from './members';
@@ -24,7 +26,9 @@ export function queryFile({ file, source, query }: { file: string; source: strin
   const size = stats.size / 1024 / 1024;
   if (size > MAX_MB)
     throw new Error(`文件过大（${Math.round(size)}MB），json_query 仅支持 ${MAX_MB}MB 以内的 JSON 文件`);
-  return queryText(readFileSync(file, 'utf8'), query, ` (${source})`);
+  const bytes = readFileSync(file);
+  const text = isUtf8(bytes) ? bytes.toString() : decodeUserText(bytes)?.text;
+  return queryText(text ?? bytes.toString(), query, ` (${source})`);
 }
 
 export function queryText(text: string, query: JsonQuery, place = ''): object {
