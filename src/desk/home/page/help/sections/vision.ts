@@ -23,7 +23,7 @@ export const vision: HelpSection = {
 
 ### 要知道的事
 
-- 一条消息最多 ${IMAGE_LIMITS.maxCount} 张图
+- 一条消息最多 ${IMAGE_LIMITS.maxCount} 张图；长截图会切成看得清的几段，一段算一张
 - 原图不超过 ${megabytes(IMAGE_LIMITS.maxRawBytes)}，发送前会自动压到 ${megabytes(IMAGE_LIMITS.maxBytes)} 以内
 - 图片只留在内存里，不会存下来；历史里留的是它的文字描述
 - 识图模型的 Key 和主模型的一样，加密保存`,
