@@ -230,7 +230,11 @@ const CARDS: Record<string, ToolCard> = {
   file_list: {
     main: folderOf,
     input: (args) => [line(`目录：${folderOf(args) || '.'}`)],
-    output: (data) => code(recordOf(data).items || recordOf(data).files || data, 'json'),
+    output(data) {
+      const { items, files } = recordOf(data);
+      const found = items || files || data;
+      return listOf(found)?.length === 0 ? [line('文件夹是空的')] : code(found, 'json');
+    },
     done: (args, result) => `【已列出目录】${folderOf(args) || '.'}\n${result}`,
   },
   file_search: {

@@ -1,6 +1,7 @@
 import { readdir, readFile, stat } from 'node:fs/promises';
 import { extname, isAbsolute } from 'node:path';
 import { meantPath } from '../../../base/files/main/paths';
+import { breaks } from '../../../base/process/main/breaks';
 import type { FileMentions, FoundMentions, NamedPiece } from '../../../shell/bridge/shared/types';
 import { isAllowedShellPath, isOnOtherMachine } from '../../../shell/windows/main/shell-paths';
 import {
@@ -22,6 +23,7 @@ const goesOnBehind = (text: string, end: number): boolean => /^\.?[a-z\d_]/i.tes
 /** The files that a reply names, in the folder of its task. */
 class NamedFiles {
   private readonly changedNames: ReadonlySet<string>;
+  private readonly dueBreak = breaks();
 
   /** `top`: what lies in the folder, in small letters. `changed`: replies often leave out where it lies. */
   constructor(
@@ -44,6 +46,7 @@ class NamedFiles {
     const pieces: NamedPiece[] = [];
     let done = 0;
     for (const { 0: ending, index } of text.matchAll(FILE_ENDINGS)) {
+      await this.dueBreak();
       const end = index + ending.length;
       if (goesOnBehind(text, end)) continue;
       const earliest = Math.max(done, end - LONGEST_NAME, text.lastIndexOf('\n', index) + 1);

@@ -49,6 +49,7 @@ test.each([
 test.each([
   ['file_read', { path: 'a.md', content: '', total_lines: 0 }, '内容为空'],
   ['web_fetch', { url: 'u', content: '' }, '内容为空'],
+  ['file_list', { dir_path: '.', total_count: 0, files: [] }, '文件夹是空的'],
   ['bash', { command: 'mkdir a', output: '', exitCode: 0 }, '没有输出'],
 ])('what %s gives where there is nothing', (tool, data, line) => {
   expect(outcomeViews(tool, { success: true, data })).toEqual([{ line }]);

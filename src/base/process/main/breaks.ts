@@ -3,14 +3,23 @@ import { setImmediate } from 'node:timers/promises';
 const SLICE_MS = 8;
 const PORTION = 500;
 
-/** Does something for each of a long list, with breaks in which others get their turn. */
-export async function eachWithBreaks<T>(all: Iterable<T>, work: (one: T) => void): Promise<void> {
+/** Gives the next break of a long work, in which others get their turn; undefined: it isn't due yet. */
+export function breaks(): () => Promise<void> | undefined {
   let end = performance.now() + SLICE_MS;
-  for (const one of all) {
-    work(one);
-    if (performance.now() < end) continue;
+  const rest = async (): Promise<void> => {
     await setImmediate();
     end = performance.now() + SLICE_MS;
+  };
+  return () => (performance.now() < end ? undefined : rest());
+}
+
+/** Does something for each of a long list, with breaks. */
+export async function eachWithBreaks<T>(all: Iterable<T>, work: (one: T) => void): Promise<void> {
+  const dueBreak = breaks();
+  for (const one of all) {
+    work(one);
+    const due = dueBreak();
+    if (due) await due;
   }
 }
 
