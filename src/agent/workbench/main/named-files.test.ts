@@ -1,6 +1,6 @@
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { dirname, join, relative } from 'node:path';
 import { expect, test } from 'vitest';
 import { findNamedFiles, readPicture } from './named-files';
 
@@ -32,34 +32,32 @@ test.each([
   [`写到${join(folder, 'a.json')}了`, [join(folder, 'a.json')]],
   ['data.json 不是它', []],
 ])('%s', async (text, names) => {
-  const { texts } = await findNamedFiles({ folder, changed, names: [], texts: [text] });
+  const { texts } = await findNamedFiles({ folder, changed, links: [], codes: [], texts: [text] });
   const [pieces] = texts;
   expect(pieces!.map((piece) => piece.text).join('')).toBe(text);
   const found = pieces!.filter(({ path }) => path && FILES.some((name) => at(name) === path));
   expect(found.map((piece) => piece.text)).toEqual(names);
 });
 
-test('code and links name a file as a whole, whatever its kind, with a line behind it or not', async () => {
-  const names = [
-    'src/a.json:12:5',
-    'src/a.json#L3-L9',
-    'Makefile',
-    'out/',
-    'out',
-    'npm test',
-    'gone.md',
-    '\\\\server\\x\\a.md',
-  ];
-  expect((await findNamedFiles({ folder, changed, names, texts: [] })).names).toEqual([
-    at('src/a.json'),
-    at('src/a.json'),
-    at('Makefile'),
-    `${folder}/out`,
-    null,
-    null,
-    `${folder}/gone.md`,
-    '\\\\server\\x\\a.md',
-  ]);
+test.each<[string, code: string | null, link: string | null]>([
+  ['src/a.json:12:5', 'src/a.json', 'src/a.json'],
+  ['src/a.json#L3-L9', 'src/a.json', 'src/a.json'],
+  ['Makefile', 'Makefile', 'Makefile'],
+  ['src/', 'src', 'src'],
+  ['src', null, 'src'],
+  ['npm test', null, null],
+  ['gone.md', 'gone.md', 'gone.md'],
+])('%s leads to %s as code, and to %s as a link', async (name, ...places) => {
+  const { codes, links } = await findNamedFiles({ folder, changed, links: [name], codes: [name], texts: [] });
+  expect([...codes, ...links].map((path) => path && relative(folder, path))).toEqual(
+    places.map((place) => place && join(place)),
+  );
+});
+
+test('no other machine is asked whether it has a file', async () => {
+  const name = '\\\\server\\x\\a.md';
+  const found = await findNamedFiles({ folder: null, changed, links: [name], codes: [], texts: [] });
+  expect(found.links).toEqual([name]);
 });
 
 test('only pictures are read to be shown', async () => {

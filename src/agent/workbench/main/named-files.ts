@@ -25,7 +25,7 @@ class NamedFiles {
   private readonly changedNames: ReadonlySet<string>;
   private readonly dueBreak = breaks();
 
-  /** `top`: what lies in the folder, in small letters. `changed`: replies often leave out where it lies. */
+  /** `top`: what lies in the folder, made comparable. `changed`: replies often leave out where it lies. */
   constructor(
     private readonly folder: string | null,
     private readonly top: ReadonlySet<string>,
@@ -35,9 +35,9 @@ class NamedFiles {
   }
 
   /** Where a name leads, whether it is there or not; null: it is no name. */
-  async find(text: string): Promise<string | null> {
+  async find(text: string, mayBeFolder = saysFolder(text)): Promise<string | null> {
     const name = withoutLine(text);
-    const path = (await this.exact(text)) ?? (await this.exact(name));
+    const path = (await this.exact(text, mayBeFolder)) ?? (name === text ? null : await this.exact(name));
     return path ?? (isFileName(name) ? pathInWorkspace(name, this.folder) : null);
   }
 
@@ -74,27 +74,31 @@ class NamedFiles {
   private mayExist(name: string): boolean {
     const [first = ''] = name.split(/[\\/]/);
     const isElsewhere = first !== name && /^(?:\.{0,2}|~|\$.+|%.+%|[a-z]:|file:)$/i.test(first);
-    return isElsewhere || this.top.has(first.toLowerCase()) || this.changedNames.has(nameOf(name));
+    return isElsewhere || this.top.has(comparable(first)) || this.changedNames.has(nameOf(name));
   }
 
-  private async exact(name: string): Promise<string | null> {
+  private async exact(name: string, mayBeFolder = false): Promise<string | null> {
     const path = this.folder ? meantPath(this.folder, name) : name;
     if (isAbsolute(path) && !isOnOtherMachine(path)) {
       const status = await stat(path).catch(() => null);
-      if (status?.isFile() || (status && /..[\\/]$/.test(name))) return path;
+      if (status?.isFile() || (mayBeFolder && status?.isDirectory())) return path;
     }
     const tail = `/${name.replaceAll('\\', '/')}`;
     return this.changed.find((known) => known.replaceAll('\\', '/').endsWith(tail)) ?? null;
   }
 }
 
+/** Disks that don't mind letter case may write a letter and its accent apart, too. */
+const comparable = (name: string): string => name.normalize().toLowerCase();
+const saysFolder = (name: string): boolean => /.[\\/]$/.test(name);
 const nameOf = (path: string): string => path.slice(path.search(/[^\\/]*$/));
 
-export async function findNamedFiles({ folder, changed, names, texts }: FileMentions): Promise<FoundMentions> {
+export async function findNamedFiles({ folder, changed, links, codes, texts }: FileMentions): Promise<FoundMentions> {
   const top = folder ? await readdir(folder).catch(() => []) : [];
-  const files = new NamedFiles(folder, new Set(top.map((name) => name.toLowerCase())), changed);
+  const files = new NamedFiles(folder, new Set(top.map(comparable)), changed);
   return {
-    names: await Promise.all(names.map((name) => files.find(name))),
+    links: await Promise.all(links.map((name) => files.find(name, true))),
+    codes: await Promise.all(codes.map((name) => files.find(name))),
     texts: await Promise.all(texts.map((text) => files.piecesOf(text))),
   };
 }

@@ -56,21 +56,21 @@ const USING_WORDS = ['/model', '/review', '/init'];
 /** A skill of the same name goes before a command. */
 export const isCommand = (text: string): boolean => startsWithCommand(text) && !skillTask(text);
 
-/** "/tmp 里有什么" names a place, as long as no command is called so. */
+export const isKnown = (text: string): boolean => Object.hasOwn(commands, readCommand(text).cmd);
+
+/** "/tmp 里有什么" names a place. */
 export async function beginsWithFolder(text: string): Promise<boolean> {
-  const { cmd } = readCommand(text);
-  if (Object.hasOwn(commands, cmd)) return false;
   const [name] = text.split(/\s/, 1);
-  const mentions = { folder: null, changed: [], names: [`${name}/`], texts: [] };
+  const mentions = { folder: null, changed: [], links: [name!], codes: [], texts: [] };
   const found = await bridge!.ipc.invoke('agent-named-files', mentions).catch(() => null);
-  return found?.names[0] != null;
+  return found?.links[0] != null;
 }
 
 /** Gives what the user still wants to say: all of a command that was refused, and the words that one has no use for. */
 export async function runCommand(text: string): Promise<string> {
   const { cmd, words } = readCommand(text);
   say(`> ${text}`);
-  if (!Object.hasOwn(commands, cmd)) {
+  if (!isKnown(text)) {
     say(`未知命令: ${cmd}。输入 /help 查看可用命令。`);
     return text;
   }

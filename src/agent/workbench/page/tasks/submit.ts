@@ -1,6 +1,6 @@
 import type { ComposerAction } from '../../../../shell/ui/page/conversation/composer';
 import { DOUBLE_MS } from '../../../../shell/ui/page/conversation/presses';
-import { beginsWithFolder, isCommand, runCommand } from '../commands/run-command';
+import { beginsWithFolder, isCommand, isKnown, runCommand } from '../commands/run-command';
 import { clearSent, composer, giveContentBack, typedContent } from '../composer/input-box';
 import { isJustAnswered } from '../confirm/cards';
 import { queueTask } from './queue';
@@ -39,7 +39,7 @@ function handOver(content: TaskContent): void {
 }
 
 async function obey(command: string): Promise<void> {
-  if (await beginsWithFolder(command)) return handOver(typedContent());
+  if (!isKnown(command) && (await beginsWithFolder(command))) return handOver(typedContent());
   clearSent(textOnly(command));
   let rest = command;
   try {

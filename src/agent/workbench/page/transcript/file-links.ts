@@ -11,27 +11,31 @@ const MADE = `a, .${LINK}`;
 export async function linkFiles(root: HTMLElement, about: Pick<FileMentions, 'folder' | 'changed'>): Promise<void> {
   const links = [...root.querySelectorAll<HTMLElement>('a[title]:not([href])')];
   const codes = [...root.querySelectorAll<HTMLElement>('code')].filter((code) => !code.closest(MADE));
-  const whole = [...links, ...codes];
   const texts = textsOf(root);
-  if (whole.length + texts.length === 0) return;
-  const names = [...links.map(({ title }) => title), ...codes.map((code) => code.textContent.trim())];
-  const mentions = { ...about, names, texts: texts.map(({ data }) => data) };
+  if (links.length + codes.length + texts.length === 0) return;
+  const mentions = {
+    ...about,
+    links: links.map(({ title }) => title),
+    codes: codes.map((code) => code.textContent.trim()),
+    texts: texts.map(({ data }) => data),
+  };
   const found = await bridge!.ipc.invoke('agent-named-files', mentions).catch((error) => {
     console.warn('[Agent] 查找回复里的文件失败:', error);
   });
   if (!found) return;
-  for (const [index, path] of found.names.entries()) if (path) await showFile(whole[index]!, names[index]!, path);
+  for (const [index, path] of found.codes.entries()) if (path) makeLink(codes[index]!, mentions.codes[index]!, path);
   for (const [index, pieces] of found.texts.entries())
     if (pieces.some(({ path }) => path)) texts[index]!.replaceWith(...pieces.map(pieceNode));
+  for (const [index, path] of found.links.entries()) if (path) await showLinked(links[index]!, path);
 }
 
 const pieceNode = ({ text, path }: NamedPiece): Node | string =>
   path ? makeLink(el('span', {}, text), text, path) : text;
 
-async function showFile(element: HTMLElement, name: string, path: string): Promise<void> {
+async function showLinked(element: HTMLElement, path: string): Promise<void> {
   const source = 'picture' in element.dataset && (await bridge!.ipc.invoke('agent-picture', path).catch(() => null));
   if (source) element.replaceChildren(el('img', { src: source, alt: element.textContent }));
-  makeLink(element, name, path);
+  makeLink(element, element.title, path);
 }
 
 function textsOf(root: HTMLElement): Text[] {

@@ -80,7 +80,8 @@ export interface ModelMessage {
 export interface FileMentions {
   folder: string | null; // of the reply's task
   changed: string[]; // paths of what the task has changed
-  names: string[]; // of code and links; each as a whole
+  links: string[]; // may lead to folders, too
+  codes: string[];
   texts: string[];
 }
 /** With a path, it names that file. */
@@ -89,7 +90,8 @@ export interface NamedPiece {
   path?: string;
 }
 export interface FoundMentions {
-  names: (string | null)[]; // null: no name
+  links: (string | null)[]; // null: it names nothing
+  codes: (string | null)[];
   texts: NamedPiece[][];
 }
 
