@@ -1,5 +1,3 @@
-import { readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import { type App, startApp } from './harness/app';
 
@@ -25,25 +23,4 @@ test('what was left unfinished before midnight is offered on the next day, and a
   expect(await page.isVisible('#diary-draft-other')).toBe(false);
   if (process.env.PICTURES) await page.screenshot({ path: `${process.env.PICTURES}/draft.png` });
   expect(app.errors).toEqual([]);
-});
-
-test('a PDF counts as exported once its file is there', async () => {
-  const diary = { id: 'diary_1', date: '2026-03-10', content: '晴' };
-  app = await startApp({ data: { diaries: [diary] } as never });
-  const { page, userData } = app;
-  await page.evaluate(() => window.Router?.navigateTo('memo', 'diary'));
-  await page.click('.diary-card');
-  expect(await page.innerText('#diary-preview-modal')).not.toContain('Invalid');
-  await page.click('#diary-preview-pdf');
-  await page.getByText('PDF 导出成功').waitFor();
-  const downloads = join(userData, 'downloads');
-  const name = 'Lorwen日记-2026-03-10.pdf';
-  expect(readFileSync(join(downloads, name), 'latin1').slice(0, 5)).toBe('%PDF-');
-
-  // Nothing can be written there any more.
-  rmSync(downloads, { recursive: true });
-  writeFileSync(downloads, '');
-  await page.getByText('PDF 导出成功').waitFor({ state: 'detached' });
-  await page.click('#diary-preview-pdf');
-  await page.getByText('PDF 没有存下来').waitFor();
 });

@@ -1,7 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { DAY_MS, localDateStr } from '../../../base/data/shared/dates';
-import { downloadJson } from '../../../base/dom/page/download';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
@@ -9,6 +8,7 @@ import type { MemoryEntry } from '../../../shell/store/shared/records';
 import { Autosave } from '../../../shell/ui/page/autosave';
 import { whileBusy } from '../../../shell/ui/page/busy';
 import { askToDiscard, showConfirm } from '../../../shell/ui/page/dialogs';
+import { offerFile } from '../../../shell/ui/page/downloads';
 import { both } from '../../../shell/ui/page/edits';
 import { findFormDraft, keepFormDraft } from '../../../shell/ui/page/form-drafts';
 import { CAME_BACK, JOINED } from '../../../shell/ui/page/record-form';
@@ -179,9 +179,9 @@ async function clearMemories(): Promise<void> {
   if (isKept) showToast('记忆已全部清除', 'success');
 }
 
-function exportMemories(): void {
+async function exportMemories(): Promise<void> {
   const profileMeta = Store.load('aiUserProfileMeta', {});
   const text = JSON.stringify({ memories: storedMemories(), profile: profile(), profileMeta }, null, 2);
-  downloadJson(`lorwen-memory-bank-${localDateStr()}.json`, text);
-  showToast('记忆导出成功', 'success');
+  const isSaved = await offerFile(`lorwen-memory-bank-${localDateStr()}.json`, text);
+  showToast(isSaved ? '记忆导出成功' : '导出的文件没有存下来，再试一次吧', isSaved ? 'success' : 'warning');
 }

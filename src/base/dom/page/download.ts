@@ -3,8 +3,6 @@ import { el } from './elements';
 /** Long enough for the browser to have read the file. */
 const DOWNLOAD_MS = 60_000;
 
-export const downloadJson = (name: string, text: string): void => downloadText(name, text, 'application/json');
-
 /** Offers a text to the user as a file. */
 export function downloadText(name: string, text: string, type: string): void {
   const href = URL.createObjectURL(new Blob([text], { type }));

@@ -2,11 +2,11 @@ import { html, render } from 'lit-html';
 import { tsToLocalDate } from '../../../base/data/shared/dates';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
-import { downloadText } from '../../../base/dom/page/download';
 import { byId } from '../../../base/dom/page/elements';
 import type { BlueprintChapter, BlueprintRecord } from '../../../shell/store/shared/records';
 import { replyNodes } from '../../../shell/ui/page/conversation/reply-nodes';
 import { Dialog } from '../../../shell/ui/page/dialog';
+import { offerFile } from '../../../shell/ui/page/downloads';
 import { showToast } from '../../../shell/ui/page/toast';
 import { blueprintFileName, blueprintToMarkdown } from '../shared/chapters';
 import { storedBlueprints } from './stored-session';
@@ -55,11 +55,11 @@ function renderArchiveDetail(record: BlueprintRecord): void {
   body().parentElement!.scrollTop = 0;
 }
 
-function exportBlueprint(record: BlueprintRecord): void {
+async function exportBlueprint(record: BlueprintRecord): Promise<void> {
   const name = blueprintFileName(record);
   try {
-    downloadText(name, blueprintToMarkdown(record), 'text/markdown;charset=utf-8');
-    showToast(`蓝图已导出：${name}`);
+    const isSaved = await offerFile(name, blueprintToMarkdown(record), 'text/markdown;charset=utf-8');
+    showToast(isSaved ? `蓝图已导出：${name}` : '蓝图没有存下来，再试一次吧', isSaved ? 'success' : 'warning');
   } catch (error) {
     showToast(`导出失败：${errorMessage(error) || '未知错误'}`, 'error');
   }

@@ -1,11 +1,11 @@
 import { localDateStr } from '../../../base/data/shared/dates';
-import { downloadJson } from '../../../base/dom/page/download';
 import { byId } from '../../../base/dom/page/elements';
 import { bridge } from '../../bridge/page/bridge';
 import { clearPageStorage } from '../../start/page/root-theme';
 import { SECRET_PREFIX } from '../../store/shared/secret-parts';
 import { readUserData } from '../../store/shared/snapshot';
 import { showConfirm, showConfirmWith } from '../../ui/page/dialogs';
+import { offerFile } from '../../ui/page/downloads';
 import { showToast } from '../../ui/page/toast';
 import { sealedWarning } from './backups';
 import { replaceData } from './replace-data';
@@ -15,8 +15,8 @@ export async function exportData(): Promise<void> {
   const withKeys = byId('settings-export-with-keys', HTMLInputElement)?.checked ?? false;
   try {
     const text = await bridge.ipc.invoke('export-data', withKeys);
-    downloadJson(`lorwen-backup-${localDateStr()}.json`, text);
-    showToast('导出文件已交给浏览器保存，请在下载文件夹里确认', 'info');
+    const isSaved = await offerFile(`lorwen-backup-${localDateStr()}.json`, text);
+    showToast(isSaved ? '数据导出成功' : '导出的文件没有存下来，再试一次吧', isSaved ? 'success' : 'warning');
   } catch (error) {
     console.error('导出失败:', error);
     showToast('导出失败，请重试', 'error');

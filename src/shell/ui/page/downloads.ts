@@ -1,3 +1,4 @@
+import { downloadText } from '../../../base/dom/page/download';
 import { bridge } from '../../bridge/page/bridge';
 
 /**
@@ -13,4 +14,11 @@ export function whenDownloaded(name: string): Promise<boolean> {
     });
     if (!bridge) resolve(true);
   });
+}
+
+/** Offers a text to the user as a file. False: it isn't there. */
+export function offerFile(name: string, text: string, type = 'application/json'): Promise<boolean> {
+  const saved = whenDownloaded(name);
+  downloadText(name, text, type);
+  return saved;
 }
