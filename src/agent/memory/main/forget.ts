@@ -1,3 +1,4 @@
+import { dirname, join } from 'node:path';
 import { parseJson, recordOf, recordsOf } from '../../../base/data/shared/objects';
 import { asText, cutText } from '../../../base/data/shared/text';
 import { replaceFileSync } from '../../../base/files/main/atomic';
@@ -76,6 +77,7 @@ export function whatStands(query: string, { memoryDir, store, workDir }: Places)
       text: asText(content),
     })),
     ...lines('聊天里的用户画像', asText(store?.read('aiUserProfile'))),
+    ...lines('LORWEN.md', safeRead(join(dirname(memoryDir), 'LORWEN.md'))),
     ...(folder ? scanMemoryFiles(folder) : []).flatMap(({ filename, filePath, description }) =>
       lines(`工作区记忆 ${filename}`, `${description ?? ''}\n${readMemoryBody(filePath) ?? ''}`),
     ),

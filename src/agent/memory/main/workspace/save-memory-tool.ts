@@ -100,8 +100,11 @@ function save(args: JsonRecord, { workDir, targets }: ToolContext): ToolResult {
   if (targets && !targets.some((target) => target.path === path))
     throw new Error(`名称「${name}」刚刚被占用，请换一个名称`);
   const description = trimmed(args.description);
-  const same =
-    !known && description && scanMemoryFiles(folder).find((entry) => sayTheSame(entry.description ?? '', description));
+  const isSame = (entry: MemoryFileEntry): boolean =>
+    sayTheSame(entry.description ?? '', description) &&
+    // Whoever gives it a name of its own may mean something else by the same words.
+    (!trimmed(args.name) || sayTheSame(readMemoryBody(entry.filePath) ?? '', String(args.content)));
+  const same = !known && description && scanMemoryFiles(folder).find(isSame);
   if (same) {
     const { name, filePath, description } = same;
     return {

@@ -104,6 +104,11 @@ test('what differs in a word is another memory', async () => {
   ];
   for (const description of different) expect(await save({ description })).not.toHaveProperty('deduplicated');
   expect(names()).toHaveLength(1 + different.length);
+  await save({ name: 'test-db', description: '数据库', content: '10.0.0.5' });
+  expect(await save({ name: 'db', description: '数据库', content: '10.0.0.5' })).toMatchObject({ name: 'test-db' });
+  expect(await save({ name: 'live-db', description: '数据库', content: '10.0.5.0' })).toMatchObject({
+    name: 'live-db',
+  });
 });
 
 test('the prompt tells in full what always applies, and a line of the rest', () => {

@@ -1,5 +1,5 @@
 import { clamp } from '../../../../base/data/shared/numbers';
-import { errorMessage, isRecord, parseJson } from '../../../../base/data/shared/objects';
+import { errorMessage, parseJson } from '../../../../base/data/shared/objects';
 import { trimmed } from '../../../../base/data/shared/text';
 import { nodeFetch } from '../../../../base/net/main/node-fetch';
 import { readLimited } from '../../../../base/net/shared/read-limited';
@@ -16,30 +16,12 @@ import { auditRecord } from '../../../security/main/security';
 import { t1k } from '../../../security/shared/audit-text';
 import type { ToolContext } from '../../main/context';
 import { toolClass } from '../../main/tool';
+import { type Engine, findFirst } from './first-found';
 import { MAX_PAGE_BYTES } from './read-page';
-import { MAX_RESULTS, parseMobileResults, parseResults, type SearchResult } from './search-results';
+import { MAX_RESULTS, parseMobileResults, parseResults } from './search-results';
 import { PAGE_HEADERS } from './web-fetch-tool';
 
-const TIMEOUT_MS = 30_000;
-/** Until the free engines are asked besides. */
-const PATIENCE_MS = 5000;
-const REST_MS = 600_000;
 const DEFAULT_RESULTS = 5;
-
-interface Search {
-  query: string;
-  count: number;
-  fetch: typeof fetch;
-  signal: AbortSignal;
-}
-
-interface Engine {
-  name: string;
-  /** Nobody has answered there. */
-  isUnreachable?: boolean;
-  /** A failure is a message, and the next engine is asked. */
-  ask(search: Search): Promise<SearchResult[] | string>;
-}
 
 /** The user's own search service; null without one. */
 function ownService(config: SearchConfig | null | undefined): Engine | null {
@@ -47,15 +29,14 @@ function ownService(config: SearchConfig | null | undefined): Engine | null {
   const key = trimmed(config?.apiKey);
   if (!key || !Object.hasOwn(SEARCH_SERVICES, provider)) return null;
   const name = searchName(provider);
-  const engine: Engine = {
+  return {
     name,
+    key: `${provider} ${key}`,
     async ask({ query, count, fetch, signal }) {
       const { url, ...init } = searchRequest(provider, key, query, count);
       try {
-        engine.isUnreachable = true;
         // A redirect would take the key along.
         const response = await fetch(url, { ...init, redirect: 'manual', signal });
-        engine.isUnreachable = false;
         const body = await response.text();
         if (!response.ok) throw new Error(refusalText(response.status, body));
         const results = searchResults(provider, parseJson(body)).slice(0, count);
@@ -65,11 +46,11 @@ function ownService(config: SearchConfig | null | undefined): Engine | null {
       }
     },
   };
-  return engine;
 }
 
 const freeEngine = (name: string, address: string, parse: typeof parseResults): Engine => ({
   name,
+  key: name,
   async ask({ query, count, fetch, signal }) {
     const url = address + encodeURIComponent(query);
     try {
@@ -105,59 +86,6 @@ export const WebSearchTool = toolClass((fetch: typeof globalThis.fetch = nodeFet
   implementation: ({ query, num_results }, context) => search(query, num_results ?? DEFAULT_RESULTS, context, fetch),
 }));
 
-type Answer = { engine: string; results: SearchResult[] } | string;
-
-const isFound = (answer: Answer | null): answer is Exclude<Answer, string> => isRecord(answer);
-
-/** The first that finds something; else what the last one says. */
-async function firstFound(answers: readonly Promise<Answer>[]): Promise<Answer> {
-  const found = answers.map(async (answer) => (isFound(await answer) ? answer : Promise.reject(await answer)));
-  return Promise.any(found).catch(({ errors }: AggregateError) => errors.at(-1));
-}
-
-async function askEach(engines: readonly Engine[], { signal, ...search }: Search): Promise<Answer> {
-  let failure = '';
-  for (const { name, ask } of engines) {
-    signal.throwIfAborted();
-    const limited = AbortSignal.any([signal, AbortSignal.timeout(TIMEOUT_MS)]);
-    const results = await ask({ ...search, signal: limited });
-    if (typeof results !== 'string') return { engine: name, results };
-    failure = results;
-  }
-  return failure;
-}
-
-/** Services that kept silent, by their keys: for a while nobody waits for them again. */
-const resting = new Map<string, { until: number; failure: string }>();
-
-/** The free engines take over when the user's own service fails, or lets its user wait. */
-async function askAll(own: Engine | null, key: string, search: Search): Promise<{ answer: Answer; failure: string }> {
-  const rest = resting.get(key);
-  const isResting = rest !== undefined && Date.now() < rest.until;
-  if (!own || isResting) return { answer: await askEach(FREE_ENGINES, search), failure: own ? rest!.failure : '' };
-  const over = new AbortController();
-  const signal = AbortSignal.any([search.signal, over.signal]);
-  const asked = askEach([own], { ...search, signal });
-  let timer: NodeJS.Timeout | undefined;
-  const patience = new Promise<null>((resolve) => {
-    timer = setTimeout(resolve, PATIENCE_MS, null);
-  });
-  try {
-    const early = await Promise.race([asked, patience]);
-    if (isFound(early)) return { answer: early, failure: '' };
-    const free = askEach(FREE_ENGINES, search);
-    const answer = early === null ? await firstFound([asked, free]) : await free;
-    search.signal.throwIfAborted();
-    if (isFound(answer) && answer.engine === own.name) return { answer, failure: '' };
-    const failure = early ?? `${own.name} 一直没有回答`;
-    if (early === null || own.isUnreachable) resting.set(key, { until: Date.now() + REST_MS, failure });
-    return { answer, failure };
-  } finally {
-    over.abort();
-    clearTimeout(timer);
-  }
-}
-
 async function search(
   query: string,
   wanted: number,
@@ -169,17 +97,21 @@ async function search(
   const detail = { tool: 'web_search', query: t1k(query) };
   auditRecord({ category: 'network', eventType: 'net.search.execute', decision: 'info', detail });
   const count = clamp(Math.floor(wanted), 1, MAX_RESULTS);
-  const config = store?.read('searchConfig');
+  const own = ownService(store?.read('searchConfig'));
+  const engines = own ? [own, ...FREE_ENGINES] : FREE_ENGINES;
   const signal = abortSignal ?? new AbortController().signal;
-  const { answer, failure } = await askAll(ownService(config), JSON.stringify(config), { query, count, fetch, signal });
-  const notice = failure && context._searchFailure !== failure ? `设置里填的搜索服务没用上：${failure}` : undefined;
-  if (failure) context._searchFailure = failure;
-  if (isFound(answer)) {
-    const { engine, results } = answer;
-    const message = `通过${engine}找到 ${results.length} 条结果`;
-    return { query, engine, count: results.length, results, message, notice };
+  const { found, failures } = await findFirst(engines, { query, count, fetch, signal });
+
+  const unused = own && found?.engine !== own ? failures.get(own) : undefined;
+  const notice = unused && context._searchFailure !== unused ? `设置里填的搜索服务没用上：${unused}` : undefined;
+  context._searchFailure = unused ?? context._searchFailure;
+  if (found) {
+    const { engine, results } = found;
+    const message = `通过${engine.name}找到 ${results.length} 条结果`;
+    return { query, engine: engine.name, count: results.length, results, message, notice };
   }
-  const denied = { ...detail, error: t1k(answer) };
+  const failure = failures.get(FREE_ENGINES.at(-1)!) ?? '';
+  const denied = { ...detail, error: t1k(failure) };
   auditRecord({ category: 'network', eventType: 'net.search.denied', decision: 'denied', detail: denied });
-  throw new Error([`搜索失败: ${answer}`, notice].filter(Boolean).join('。'));
+  throw new Error([`搜索失败: ${failure}`, notice].filter(Boolean).join('。'));
 }

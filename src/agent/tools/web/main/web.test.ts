@@ -231,23 +231,24 @@ test('a task hears once why the user’s own search isn’t used', async () => {
   expect(notices).toEqual([expect.stringMatching(/Tavily 搜索失败（HTTP 432，这个账户没有余额或额度了/), undefined]);
 });
 
-test('a service that nobody can reach is left alone for a while, and one that keeps silent lets nobody wait', async () => {
+test('nobody waits for a service that keeps silent, and for a while it is asked last', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
-  stored.searchConfig = { provider: 'tavily', apiKey: 'unreachable' };
-  search.mockRejectedValueOnce(new Error('ECONNREFUSED')).mockImplementation(async () => page(SOGOU));
-  const notice = expect.stringContaining('Tavily');
-  expect(await find('tea')).toMatchObject({ result: { engine: '搜狗', notice } });
-  expect(await find('tea')).toMatchObject({ result: { engine: '搜狗' } });
-  expect(search).toHaveBeenCalledTimes(3);
-  vi.setSystemTime(Date.now() + 3_600_000);
-  await find('tea');
-  expect(search.mock.calls.at(-2)![0]).toContain('tavily');
-
   stored.searchConfig = { provider: 'tavily', apiKey: 'silent' };
-  search.mockImplementationOnce(() => new Promise(() => {}));
+  const hosts = (): string[] => search.mock.calls.splice(0).map(([url]) => new URL(String(url)).hostname);
+  const silence = () => new Promise<Response>(() => {});
+  search.mockImplementation(async (url) => (String(url).includes('tavily') ? silence() : page(SOGOU)));
   const found = find('tea');
   await vi.advanceTimersByTimeAsync(5000);
-  expect(await found).toMatchObject({ success: true, result: { engine: '搜狗', notice } });
+  expect(await found).toMatchObject({
+    result: { engine: '搜狗', notice: '设置里填的搜索服务没用上：Tavily 一直没有回答' },
+  });
+  expect(hosts()).toEqual(['api.tavily.com', 'www.sogou.com']);
+  expect(await find('tea')).toMatchObject({ result: { engine: '搜狗' } });
+  expect(hosts()).toEqual(['www.sogou.com']);
+
+  vi.setSystemTime(Date.now() + 3_600_000);
+  search.mockImplementation(async () => page('{"results":[{"title":"T","url":"https://t.example","content":"s"}]}'));
+  expect(await find('tea')).toMatchObject({ result: { engine: 'Tavily' } });
   vi.useRealTimers();
   search.mockReset();
 });
