@@ -79,6 +79,7 @@ function findLeftovers(tree: PageTree, isTextAlone: boolean): Block[] {
   const [page] = blocks;
   const half = page.plain / 2;
   const isThread = areCommentsThePage(tree);
+  const buttons = textsOfButtons(blocks);
   const headed = new Set<Block>();
   for (const { tag, parent } of blocks)
     if (tag === 'h1') for (let at = parent; at && !headed.has(at); at = at.parent) headed.add(at);
@@ -88,7 +89,7 @@ function findLeftovers(tree: PageTree, isTextAlone: boolean): Block[] {
     if (leftover === 'frame') return isTextAlone && plain < half;
     if (leftover === 'machine') return true;
     if (leftover === 'signs') return !holdsWords(block);
-    if (leftover === 'button') return !isChoice(block);
+    if (leftover === 'button') return !isChoice(block) && !isQuestion(block, buttons);
     if (block.tag === 'form' && leftover === 'part' && isPost(block, blocks)) return false;
     if (leftover === 'comments') return !isThread && !headed.has(block);
     if (leftover === 'hidden' && page.worth - block.worth >= SMALL / 2) return true;
@@ -99,6 +100,21 @@ function findLeftovers(tree: PageTree, isTextAlone: boolean): Block[] {
 /** One of several buttons in a row, such as the sizes of a shirt. */
 const isChoice = (block: Block): boolean =>
   block.parent!.parts.some((part) => isBlock(part) && part !== block && part.tag === 'button' && holdsWords(part));
+
+/** By the kind of a button, what all of that kind say. */
+function textsOfButtons(blocks: readonly Block[]): ReadonlyMap<string, ReadonlySet<string>> {
+  const texts = new Map<string, Set<string>>();
+  for (const block of blocks)
+    if (block.tag === 'button') texts.set(kindOf(block), (texts.get(kindOf(block)) ?? new Set()).add(blockText(block)));
+  return texts;
+}
+
+/** One of several questions, each right above its answer. */
+function isQuestion(block: Block, buttons: ReadonlyMap<string, ReadonlySet<string>>): boolean {
+  const { parts } = block.parent!;
+  const next = parts.slice(parts.indexOf(block) + 1).find((part) => typeof part !== 'string' || part.trim());
+  return buttons.get(kindOf(block))!.size > 1 && next !== undefined && isBlock(next) && saysSomething(next);
+}
 
 /** Some forums put each post in a form of its own, also with a field for the answer. */
 function isPost(form: Block, blocks: readonly Block[]): boolean {

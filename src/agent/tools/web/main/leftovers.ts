@@ -46,12 +46,16 @@ type NameKind = keyof typeof WORDS | 'remark' | null;
 export class LeftoverFinder {
   private readonly kinds = new Map<string, NameKind>();
 
+  /** What a button above it opens. */
+  private readonly opened = new Set<string>();
+
   constructor(private readonly isInArticle: () => boolean) {}
 
   find(tag: string, attributes: Record<string, string>): Leftover | null {
     const { role, id = '', class: classes = '' } = attributes;
     if (attributes['aria-hidden'] === 'true') return this.kindOf(classes) === 'signs' ? 'signs' : 'part';
-    if (isHidden(attributes) && tag !== 'dd' && role !== 'region') return 'hidden';
+    if (isHidden(attributes) && tag !== 'dd' && role !== 'region' && !this.opened.has(id)) return 'hidden';
+    for (const name of attributes['aria-controls']?.split(' ') ?? []) this.opened.add(name);
     if (tag === 'button') return CHOICE.some((name) => name in attributes) ? null : 'button';
     if ((tag === 'header' || tag === 'footer' || role === 'banner' || role === 'contentinfo') && !this.isInArticle())
       return 'part';

@@ -233,13 +233,14 @@ test('a table of ticks says yes and no', () => {
   const cells = [
     '<img src="/yes.png" alt="支持">',
     '<i class="fa fa-times"></i>',
+    '<img src="/icons/check.svg" alt="">',
     '<svg><use href="#icon-check"/></svg>',
     '<input type="checkbox" checked>',
     '✓',
   ];
   const table = `<table><tr><th>导出<th>同步</tr>${cells.map((cell) => `<tr><td>x<td>${cell}</tr>`).join('')}</table>`;
   const said = read(article(table)).match(/(?<=\| x \| ).*(?= \|)/g);
-  expect(said).toEqual(['支持', '✗', '✓', '✓', '✓']);
+  expect(said).toEqual(['支持', '✗', '✓', '✓', '✓', '✓']);
 });
 
 test.each<[name: string, html: string, expected: string]>([
@@ -247,6 +248,16 @@ test.each<[name: string, html: string, expected: string]>([
     'questions that open by a button',
     '<div><button aria-expanded="false">怎么退？</button><div><p>七天内。</p></div></div><button>订阅</button>',
     '怎么退？\n\n七天内。',
+  ],
+  [
+    'questions whose answers are hidden until then',
+    '<h3><button aria-expanded="false" aria-controls="a1">怎么退？</button></h3><div id="a1" hidden><p>七天内。</p></div>',
+    '## 怎么退？\n\n七天内。',
+  ],
+  [
+    'questions that only their buttons tell',
+    '<div><button class="q">怎么退？</button><p>七天内。</p></div><div><button class="q">多久到？</button><p>三天。</p></div>',
+    '怎么退？\n\n七天内。\n\n多久到？\n\n三天。',
   ],
   ['variants', '<div>尺码：<button>S</button><button>M</button></div>', '尺码： S M'],
   [

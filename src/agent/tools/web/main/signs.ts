@@ -2,11 +2,15 @@ import { plainFormula } from './formulas';
 
 const named = (words: string): RegExp => new RegExp(`(?:^|[\\s_#./-])(?:${words})(?=$|[\\s_./-])`, 'i');
 const YES = named('check(?:mark|ed)?|tick|yes|correct|done|success');
-const NO = named('times|cross|xmark|close|no|wrong|fail(?:ed)?|uncheck(?:ed)?');
+const NO = named('x|times|cross|xmark|close|no|wrong|fail(?:ed)?|uncheck(?:ed)?');
 const FORMULA = /\b(?:math|tex|latex|formula|equation|katex)/i;
 /** An emotion, or what only a formula holds. */
 const SIGN =
   /^(?:\[.{1,6}\]|(?:\p{Extended_Pictographic}|\p{So}|\p{Sm}|\p{Cf}|\p{Mn})+|\P{Script=Han}*[=^\\≤≥]\P{Script=Han}*)$/u;
+
+const ICON_FILE = /\.(?:svg|png|gif)(?:$|\?)/i;
+
+const signNamed = (names: string): string => (YES.test(names) ? '✓' : NO.test(names) ? '✗' : '');
 
 /** What a picture, an icon or a box to tick says. */
 export interface Sign {
@@ -22,7 +26,7 @@ export function signOfPicture({
   width = '',
   ...more
 }: Record<string, string>): Sign | null {
-  const text = plainFormula(alt);
+  const text = plainFormula(alt) || (ICON_FILE.test(src) ? signNamed(src.replace(/^.*\//, '')) : '');
   if (!text || /\.\w{3,4}$/.test(text)) return null;
   const isWord = FORMULA.test(`${classes} ${src}`) || more.eeimg !== undefined || SIGN.test(text);
   // Wider ones show something.
@@ -37,6 +41,6 @@ export function signOfIcon(tag: string, attributes: Record<string, string>): Sig
       : null;
   const { 'aria-label': label, title, class: classes = '', 'data-icon': icon = '', href = '' } = attributes;
   const names = `${classes} ${icon} ${href} ${attributes['xlink:href'] ?? ''}`;
-  const text = label?.trim() || title?.trim() || (YES.test(names) ? '✓' : NO.test(names) ? '✗' : '');
+  const text = label?.trim() || title?.trim() || signNamed(names);
   return text ? { text, isWord: false } : null;
 }
