@@ -158,6 +158,20 @@ test('the question for a text keeps what was typed, too', async () => {
   expect([isOpen('prompt-modal'), answered.mock.calls]).toEqual([false, [[null]]]);
 });
 
+test('the second of two quick presses sends no text that nobody has read', async () => {
+  const answered = vi.fn();
+  void showPrompt('项目名称', '新项目').then(answered);
+  await vi.advanceTimersByTimeAsync(100);
+  const press = async (): Promise<void> => {
+    byId('prompt-input')!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+    await vi.advanceTimersByTimeAsync(500);
+  };
+  await press();
+  expect(answered).not.toHaveBeenCalled();
+  await press();
+  expect(answered.mock.calls).toEqual([['新项目']]);
+});
+
 test('Ctrl+Enter in a long text presses the main button that is shown, but never picks a candidate', () => {
   const text = el('textarea');
   const pressed: string[] = [];

@@ -4,7 +4,7 @@ import { endsTyping } from '../../../base/dom/page/keys';
 import { publish } from '../../modules/page/modules';
 import { askBeforeLoss, type CloseReason, Dialog, dismiss, forget, holdsText, panelOf } from './dialog';
 import { Motion } from './motion/motion';
-import { holdPresses, isWriting, UNASKED } from './presses';
+import { holdPresses, isWriting, READ_MS, UNASKED } from './presses';
 
 /** Longer than a dialog's exit. */
 const EXIT_MS = 250;
@@ -165,8 +165,10 @@ export function showPrompt(title = '', value = '', placeholder = '', description
       if (!endsTyping(event)) return;
       event.preventDefault();
       event.stopPropagation(); // Escape would close what lies below, too.
-      if (event.key === 'Enter') byId('prompt-ok')?.click();
-      else void escapeFrom(prompt.element);
+      // Nobody has read yet what the second of two quick presses would send.
+      const isUnread = input.value === value && performance.now() - askedAt < READ_MS;
+      if (event.key === 'Escape') void escapeFrom(prompt.element);
+      else if (!isUnread) byId('prompt-ok')?.click();
     };
     const question = { dialog: prompt, prefix: 'prompt', focused: input, no: null } as const;
     const answer = answerFrom<string | null>({ ...question, yes: () => input.value.trim() });

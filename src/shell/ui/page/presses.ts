@@ -1,7 +1,7 @@
 import { isComposing, isTyping } from '../../../base/dom/page/keys';
 
 /** So long a question stands on the screen before a press can be meant for it. */
-const READ_MS = 500;
+export const READ_MS = 500;
 
 let pressedAt = Number.NEGATIVE_INFINITY;
 let hasTyped = false;
