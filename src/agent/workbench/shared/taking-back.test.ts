@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { AgentHistoryEntry } from '../../../shell/store/shared/records';
-import { cutBehind, tasksBehind } from './taking-back';
+import { cutBehind, mayHaveChangedFiles, tasksBehind } from './taking-back';
 
 const STEP = { kind: 'section', text: '' } as const;
 const user = (content: string, timestamp: number): AgentHistoryEntry => ({ role: 'user', content, timestamp });
@@ -50,4 +50,16 @@ test.each([
   ],
 ])('files stay when a task before the message %s', (_, talk, index) => {
   expect(tasksBehind(talk, index)).toBeNull();
+});
+
+test.each([
+  ['file_read', false],
+  ['web_search', false],
+  ['file_edit', true],
+  ['bash', true],
+  ['mcp__drive__upload', true],
+])('a task that has called %s may have changed files: %s', (toolName, expected) => {
+  const steps = [{ kind: 'tool_start' as const, toolName, args: {} }];
+  const entries: AgentHistoryEntry[] = [{ type: 'process', messageId: 'A', timestamp: 1, prompt: '', steps }];
+  expect([mayHaveChangedFiles(entries, 'A'), mayHaveChangedFiles(entries, 'B')]).toEqual([expected, false]);
 });

@@ -1,4 +1,5 @@
 import type { AgentHistoryEntry, AgentHistoryMessage, AgentProcessEntry } from '../../../shell/store/shared/records';
+import { getToolMeta } from '../../tools/shared/tool-meta';
 import { hasReply } from './history';
 
 type Entries = readonly AgentHistoryEntry[];
@@ -41,6 +42,15 @@ export function cutBehind(entries: Entries, index: number, isUndone: boolean): A
     return [entry, { ...record, steps, messageId: isUndone ? '' : record.messageId }];
   });
 }
+
+const HARMLESS: readonly unknown[] = ['read', 'memory', 'appdata', 'network'];
+
+/** Whether a task has called anything that may change files. */
+export const mayHaveChangedFiles = (entries: Entries, taskId: string): boolean =>
+  recordsIn(entries)
+    .filter(({ messageId }) => messageId === taskId)
+    .flatMap(({ steps }) => steps)
+    .some((step) => step.kind === 'tool_start' && !HARMLESS.includes(getToolMeta(step.toolName)?.category));
 
 /**
  * The tasks behind a message, the earliest first: the first that has kept the files shows how they were. null: earlier

@@ -4,7 +4,7 @@ import { initMessageMenu } from '../../../../shell/ui/page/conversation/message-
 import { showConfirm } from '../../../../shell/ui/page/dialogs';
 import type { MenuRow } from '../../../../shell/ui/page/item-menu';
 import { showToast } from '../../../../shell/ui/page/toast';
-import { cutBehind, tasksBehind } from '../../shared/taking-back';
+import { cutBehind, mayHaveChangedFiles, tasksBehind } from '../../shared/taking-back';
 import { estimateContext } from '../composer/context-ring';
 import { conversation } from '../conversations/conversation';
 import { forgetTasks } from '../tasks/offers';
@@ -59,7 +59,8 @@ async function rewindAll(index: number): Promise<void> {
     return rewindChat(index);
   }
   const kept = ids && (await keptOf(ids));
-  const loss = lossOf(ids, kept);
+  const lost = ids?.filter((id) => !kept!.includes(id) && mayHaveChangedFiles(conversation.entries, id));
+  const loss = lossOf(lost?.length, kept?.length ?? 0);
   if (loss && !(await showConfirm(loss, '有文件恢复不了'))) return;
   const [first] = kept ?? [];
   if (!first) return rewindChat(index);
@@ -78,14 +79,16 @@ const keptOf = (ids: string[]): Promise<string[]> =>
     return ids;
   });
 
-/** What the user has to know before anything is cut; "" when all of it comes back. `ids` null: their changes are mixed with others. */
-function lossOf(ids: readonly string[] | null, kept: readonly string[] | null): string {
-  if (!ids || !kept) return '更早的任务当时也在改文件，改动混在一起分不开，文件会保持现在的样子。只回退对话吗？';
-  const lost = ids.length - kept.length;
+/**
+ * What the user has to know before anything is cut; "" when all of it comes back. Counts tasks; `lost` undefined: their
+ * changes are mixed with those of others.
+ */
+function lossOf(lost: number | undefined, kept: number): string {
+  if (lost === undefined) return '更早的任务当时也在改文件，改动混在一起分不开，文件会保持现在的样子。只回退对话吗？';
   if (lost === 0) return '';
   const why = '改动前的副本只保留 30 天，已经没有了';
-  if (kept.length === 0) return `这之后改过的文件恢复不了：${why}。只回退对话，文件保持现在的样子？`;
-  return `这之后较早的 ${lost} 个任务改过的文件恢复不了：${why}。能恢复的只有后面 ${kept.length} 个任务改过的。仍然回退吗？`;
+  if (kept === 0) return `这之后改过的文件恢复不了：${why}。只回退对话，文件保持现在的样子？`;
+  return `这之后有 ${lost} 个任务改过的文件恢复不了：${why}。能恢复的只有另外 ${kept} 个任务改过的。仍然回退吗？`;
 }
 
 /** To before this task. null: they can't be restored, and the user was told why. */
