@@ -12,9 +12,13 @@ const MAX_SHOWN = 5; // files that couldn't be restored
 
 type Rewound = Awaited<ReturnType<InvokeChannels['agent-rewind-files']>>;
 
-/** Those of the tasks whose files can still be given back. */
-export const keptTasks = (context: MainContext, messageIds: readonly string[]): string[] =>
-  messageIds.filter((id) => fileHistoryOf(context).pathsSince(id) !== null);
+/** Those of the tasks whose files can still be given back, and what will be missing. */
+export function keptTasks(context: MainContext, messageIds: readonly string[]): { kept: string[]; lost: string } {
+  const history = fileHistoryOf(context);
+  const kept = messageIds.filter((id) => history.pathsSince(id) !== null);
+  const { notUndone: lost = '' } = kept[0] ? notUndone(history.othersSince(kept[0]).lost, []) : {};
+  return { kept, lost };
+}
 
 /** Gives the files back that a task and the later ones of its conversation have changed, wherever they worked. */
 export async function rewindFiles(context: MainContext, messageId: string): Promise<Rewound> {

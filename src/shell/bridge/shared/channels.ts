@@ -186,7 +186,7 @@ export interface InvokeChannels {
     apiConfig: AgentApiConfig;
     messages: { role: 'user' | 'assistant'; content: string }[]; // oldest first
   }) => Success<{ summary: string }>;
-  'agent-kept-files': (messageIds: string[]) => string[]; // those of the tasks whose files can still be restored
+  'agent-kept-files': (messageIds: string[]) => { kept: string[]; lost: string }; // those of the tasks whose files can still be restored, and what of theirs can't, in words
   'agent-rewind-files': (messageId: string) => {
     success: boolean;
     error?: string;

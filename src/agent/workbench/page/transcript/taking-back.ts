@@ -58,37 +58,37 @@ async function rewindAll(index: number): Promise<void> {
     showToast('该消息没有文件快照，仅回退对话', 'info');
     return rewindChat(index);
   }
-  const kept = ids && (await keptOf(ids));
-  const lost = ids?.filter((id) => !kept!.includes(id) && mayHaveChangedFiles(conversation.entries, id));
-  const loss = lossOf(lost?.length, kept?.length ?? 0);
+  const { kept, lost } = await keptOf(ids ?? []);
+  const gone = ids?.filter((id) => !kept.includes(id) && mayHaveChangedFiles(conversation.entries, id));
+  const loss = lossOf(gone?.length, kept.length, lost);
   if (loss && !(await showConfirm(loss, '有文件恢复不了'))) return;
-  const [first] = kept ?? [];
+  const [first] = kept;
   if (!first) return rewindChat(index);
   const restored = await restoreFiles(first);
   if (!restored) return;
-  await cut(index, !loss);
+  await cut(index, gone?.length === 0);
   await forgetTasks(ids!, conversation.id);
   // The last: whoever reads it goes on with the next task.
   showToast(restored.notice, restored.isWhole ? 'success' : 'warning');
 }
 
 /** Who can't tell lets the restoring find out. */
-const keptOf = (ids: string[]): Promise<string[]> =>
+const keptOf = (ids: string[]): Promise<{ kept: string[]; lost: string }> =>
   bridge!.ipc.invoke('agent-kept-files', ids).catch((error) => {
     console.warn('[Agent] 查询文件快照失败:', error);
-    return ids;
+    return { kept: ids, lost: '' };
   });
 
 /**
- * What the user has to know before anything is cut; "" when all of it comes back. Counts tasks; `lost` undefined: their
- * changes are mixed with those of others.
+ * What the user has to know before anything is cut; "" when all of it comes back. `gone` and `kept` count tasks; undefined:
+ * their changes are mixed with those of others.
  */
-function lossOf(lost: number | undefined, kept: number): string {
-  if (lost === undefined) return '更早的任务当时也在改文件，改动混在一起分不开，文件会保持现在的样子。只回退对话吗？';
-  if (lost === 0) return '';
+function lossOf(gone: number | undefined, kept: number, lost: string): string {
+  if (gone === undefined) return '更早的任务当时也在改文件，改动混在一起分不开，文件会保持现在的样子。只回退对话吗？';
+  if (gone === 0) return lost && `${lost}。其余的可以恢复，仍然回退吗？`;
   const why = '改动前的副本只保留 30 天，已经没有了';
   if (kept === 0) return `这之后改过的文件恢复不了：${why}。只回退对话，文件保持现在的样子？`;
-  return `这之后有 ${lost} 个任务改过的文件恢复不了：${why}。能恢复的只有另外 ${kept} 个任务改过的。仍然回退吗？`;
+  return `这之后有 ${gone} 个任务改过的文件恢复不了：${why}。能恢复的只有另外 ${kept} 个任务改过的。仍然回退吗？`;
 }
 
 /** To before this task. null: they can't be restored, and the user was told why. */
