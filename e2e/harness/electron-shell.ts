@@ -213,6 +213,7 @@ export const session = {
       setProxy: async () => {},
       resolveProxy: async () => 'DIRECT',
       webRequest: { onHeadersReceived: () => {} },
+      on: () => {},
     };
   },
 };

@@ -43,9 +43,9 @@ export function registerFileChannels({ host, bridge, life, log }: MainContext): 
     return { ok: true };
   });
 
-  host.session.onDownload((download) => bridge.broadcast('download-ended', download));
-
   bridge.listen('open-external', (address) => {
     if (typeof address === 'string' && /^https?:\/\//.test(address)) host.system.openExternal(address);
   });
+
+  host.session.onDownload((download) => bridge.broadcast('download-ended', download));
 }
