@@ -43,7 +43,7 @@ export const memoryKinds = {
   save_memory: {
     label: '保存记忆',
     fields:
-      'memory_type（"happy_moment" 快乐时刻、"tough_time" 艰难时刻、"achievement" 成就、"preference" 偏好、"trait" 性格、"person" 重要的人、"dream" 梦想）、content（120 字以内，以用户的感受为中心）、valence（"positive"、"negative"、"mixed"）、emotion_tags（情绪词数组）、importance（1 到 5；5 是人生转折或重大的情感事件）、profile_update（选填，500 到 1200 字的中文用户画像，用户确认后会整篇替换现有画像；每天第一次对话前系统会自动更新画像，所以只在用户说了重要的新信息时才写）',
+      'memory_type（"happy_moment" 快乐时刻、"tough_time" 艰难时刻、"achievement" 成就、"preference" 偏好、"trait" 性格、"person" 重要的人、"dream" 梦想）、content（120 字以内，以用户的感受为中心）、valence（"positive"、"negative"、"mixed"）、emotion_tags（情绪词数组）、importance（1 到 5；5 是人生转折或重大的情感事件）、profile_update（选填，用户说了重要的新信息才写：500 到 1200 字的中文用户画像，用户确认后整篇替换现有画像）',
     plan(action) {
       const profile = trimmedText(action.profile_update);
       const content = trimmedText(action.content);

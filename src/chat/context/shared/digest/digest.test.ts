@@ -141,6 +141,7 @@ test.each<[said: string | string[], ...facts: RegExp[]]>([
   ],
   ['昨天专注了多久', /^番茄钟专注：.*昨天 1 轮 25 分钟/],
   ['钥匙还了没', /^逾期 1 条：「还实验室钥匙」（6月16日）/],
+  ['帮我写个周报', /^本周完成了 2 条：/, /^本周支出 ¥12（1 笔）/],
   ['后天有啥事', /^后天要做的 1 条：「给绿萝换盆」/, /^预报：6月20日 周六 晴/],
   ['眼镜修好了吗', /^任务「修眼镜」，完成于 5月12日$/],
   ['八月要办啥', /^8月要做的 1 条：「办护照」（8月3日）/],
@@ -233,10 +234,13 @@ test('what repeats is one entry with its count, also within the days that are as
   expect(digest('奶茶四月喝了几杯', ALL, { transactions })).toMatch(/^支出「奶茶」：共 60 笔 ¥900（4月 20 笔 ¥300）/m);
 });
 
-test('of a long diary the part is told that the question is about', () => {
-  const long = `${'画到很晚。'.repeat(150)}牙医说拔智齿医保能报六成。${'下雨了。'.repeat(150)}`;
+test.each([
+  ['智齿医保报多少来着', ''],
+  ['急着问，智齿能报多少', '急着请假，急着出门，急着付钱，急着回家。'],
+])('of a long diary the part is told that "%s" is about', (said, opening) => {
+  const long = `${opening}${'画到很晚。'.repeat(150)}牙医说拔智齿医保能报六成。${'下雨了。'.repeat(150)}`;
   const diaries = [...Array.from({ length: 9 }, (_, i) => diary(`2026-06-0${i + 1}`, '晴')), diary('2024-01-05', long)];
-  expect(digest('智齿医保报多少来着', ALL, { diaries })).toMatch(/^2024年1月5日 周五日记：….*医保能报六成.*…$/m);
+  expect(digest(said, ALL, { diaries })).toMatch(/^2024年1月5日 周五日记：….*医保能报六成.*…$/m);
 });
 
 test('a broken record costs only its own part', () => {

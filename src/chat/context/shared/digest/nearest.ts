@@ -5,8 +5,10 @@ const MOST_CHARS = 1000;
 const MOST_EXCERPT = 200;
 /** Of the nearest one. */
 const BEST_EXCERPT = 400;
-/** Of the best score: what reaches less is there by chance. */
+/** Of the best score: what reaches less may be there by chance. */
 const LEAST_SHARE = 0.25;
+/** Up to here the next ones go along all the same: people call a thing by other words than when they wrote it down. */
+const SPARE_CHARS = 300;
 /** A single character says little, but "花该浇了吧" shares nothing else with "浇花", nor "车停哪儿" with "车位". */
 const SINGLE = 0.25;
 /** These say nothing alone. */
@@ -111,7 +113,7 @@ export function nearest(sources: readonly Searchable[], messages: readonly strin
   const lines: string[] = [];
   let chars = 0;
   for (const { hit, score } of scored) {
-    if (score < least || chars >= MOST_CHARS) break;
+    if (chars >= (score < least ? SPARE_CHARS : MOST_CHARS)) break;
     const line = hit.source.tell(
       hit.places,
       excerpt(hit.text, message, worthOf, lines.length > 0 ? MOST_EXCERPT : BEST_EXCERPT),
@@ -129,10 +131,13 @@ const lengthFactor = (text: string): number => 1 + Math.log(1 + text.length / 20
 function excerpt(text: string, message: Message, worthOf: (part: Part) => number, most: number): string {
   const flat = text.replace(/\s+/g, ' ').trim();
   if (flat.length <= most) return flat;
-  const found: { place: number; value: number }[] = [];
-  message.find(flat, (part, place) => found.push({ place, value: worthOf(part) }));
-  const worth = (from: number): number =>
-    found.reduce((sum, { place, value }) => (from <= place && place < from + most / 2 ? sum + value : sum), 0);
+  const found: { place: number; part: Part }[] = [];
+  message.find(flat, (part, place) => found.push({ place, part }));
+  // What stands there twice says no more than once.
+  const worth = (from: number): number => {
+    const near = found.filter(({ place }) => from <= place && place < from + most / 2);
+    return [...new Set(near.map(({ part }) => part))].reduce((sum, part) => sum + worthOf(part), 0);
+  };
   const best = found.reduce((best, { place }) => (worth(place) > worth(best) ? place : best), 0);
   const start = Math.max(0, best - most / 4);
   return `${start > 0 ? '…' : ''}${cutText(flat.slice(start), most, '…')}`;

@@ -9,7 +9,6 @@ import { dayText, listed } from '../telling';
 
 const EARLIER_DAYS = 30;
 const SHOWN_OF_PERIOD = 10;
-const FOLLOWED: readonly Measure[] = ['weight', 'bodyFat'];
 const NAMES: Readonly<Record<Measure, readonly [name: string, unit: string]>> = {
   weight: ['体重', 'kg'],
   bodyFat: ['体脂率', '%'],
@@ -27,7 +26,7 @@ function recordText(record: BodyRecord, today: Day): string {
   return [dayText(record.date, today), ...values, record.note].filter(Boolean).join(' ');
 }
 
-/** The newest value; of those that people follow also the one of a month ago and the first. */
+/** The newest value, the one of a month ago and the first. */
 function course(records: readonly BodyRecord[], measure: Measure, { today, now }: UserRecords): string {
   const all = records.filter((record) => record[measure] != null);
   const [newest, first] = [all.at(-1), all[0]];
@@ -35,7 +34,7 @@ function course(records: readonly BodyRecord[], measure: Measure, { today, now }
   const monthAgo = localDateStr(addDays(now, -EARLIER_DAYS));
   const earlier = [all.findLast(({ date }) => date <= monthAgo), first].filter((record) => record && record !== newest);
   const told = [...new Set(earlier)].map((record) => `${dayText(record!.date, today)} ${record![measure]}`);
-  const compared = FOLLOWED.includes(measure) && told.length > 0 ? `（${told.join('，')}）` : '';
+  const compared = told.length > 0 ? `（${told.join('，')}）` : '';
   return `${dayText(newest.date, today)} ${measured(newest, measure)}${compared}`;
 }
 

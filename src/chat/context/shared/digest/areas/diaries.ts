@@ -8,6 +8,9 @@ import { type Area, searchable, within } from '../area';
 import { brief, dayText, fullDay } from '../telling';
 
 const SHOWN = 3;
+/** Of the ones before these, how they begin. */
+const NAMED = 7;
+const CHARS_OF_NAMED = 16;
 const MOST_OF_PERIOD = 20;
 const CHARS = 200;
 /** All diaries of a period share this room; a single one isn't cut before it is full. */
@@ -33,9 +36,13 @@ export const diaries: Area = {
   now(records) {
     const all = diariesOf(records);
     const first = all.at(-1);
+    const earlier = all
+      .slice(SHOWN, SHOWN + NAMED)
+      .map(({ date, content }) => `${dayText(date, records.today)} ${brief(content, CHARS_OF_NAMED)}`);
     return [
       first && `共 ${all.length} 篇，第一篇是 ${dayText(first.date, records.today)}写的，最近的：`,
       ...all.slice(0, SHOWN).map((diary) => told(records, diary, brief(diary.content, CHARS))),
+      earlier.length > 0 && `再往前，只列开头：${earlier.join('；')}`,
     ];
   },
 

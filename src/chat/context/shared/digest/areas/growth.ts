@@ -78,8 +78,9 @@ export const challenge: Area = {
     const { definition, days } = underway(records) ?? {};
     const asked = Object.keys(days ?? {}).filter((day) => within(period, day));
     if (!definition || !days || asked.length === 0) return [];
-    const told = definition.items.map(
-      ({ id, name }) => `${name} ${asked.filter((day) => days[day]![id] === true).length} 天`,
+    const counts = definition.items.map(({ id }) => asked.filter((day) => days[day]![id] === true).length);
+    const told = definition.items.map(({ name }, place) =>
+      asked.length > 1 ? `${name} ${counts[place]} 天` : name + (counts[place] ? '✓' : '✗'),
     );
     return [`${period.name}的挑战（记了 ${asked.length} 天）：${told.join('、')}`];
   },
@@ -89,20 +90,9 @@ export const challenge: Area = {
 const HOW_IT_GROWS = `【人生养成】
 用户的行动会变成五种属性的经验：力量（行动力、身体）、智慧（学习、思考）、阅历（经历、见识）、财富（理财自律）、从容（情绪、心态）。等级从 1 到 30，升到下一级要的经验 = 当前等级 × 10，30 级封顶。
 
-什么行动涨什么（括号里是每天计入的上限）：
-- 完成任务：智慧、阅历、从容（5 次）
-- 写日记：智慧、阅历、从容（1 次；写满 100 字，智慧再加一点）
-- 推进学习目标：智慧（3 次）
-- 挑战打卡：力量、阅历、从容（1 次）
-- 记账：财富（5 次）
-- 设好预算：财富、从容
-- 每日一省：智慧、从容
-- 记心情：从容
-- 运动：力量、从容
-- 记身体数据：力量
-- 写便利贴：智慧、阅历
+什么行动涨什么（括号里是每天最多算几次）：完成任务（5）、写日记（1，写满 100 字智慧再加一点）涨智慧、阅历、从容；推进学习目标（3）涨智慧；挑战打卡（1）涨力量、阅历、从容；记账（5）涨财富；设好预算涨财富、从容；每日一省涨智慧、从容；记心情涨从容；运动涨力量、从容；记身体数据涨力量；写便利贴涨智慧、阅历。
 
-成长力 = 50 + 平均进度 × 100 + 连续活跃天数 × 2 + 行为种类 × 3 − 懈怠扣分。平均进度是五种属性各自「近 7 天得到的经验 ÷ 升下一级要的经验」的平均值；连续天数最多算 10 天，种类最多算 5 种；连续 1 天、2 天、3 天及以上没有行动，分别扣 5、10、15。
+成长力 = 50 + 平均进度 × 100 + 连续活跃天数（最多 10）× 2 + 行为种类（最多 5）× 3 − 懈怠扣分。平均进度是五种属性「近 7 天得到的经验 ÷ 升下一级要的经验」的平均值；连续 1、2、3 天及以上没有行动，扣 5、10、15。
 
 用户问起来，就报出成长力，点出最强和最弱的一项。`;
 

@@ -40,8 +40,7 @@ function sums({ income, expense, incomes, expenses, spent }: Money, shown = CATE
     );
   return [
     `支出 ${sumText(expense)}（${spent.length} 笔）${expense > 0 ? `：${kinds(expenses)}` : ''}`,
-    `收入 ${sumText(income)}${income > 0 ? `：${kinds(incomes)}` : ''}`,
-    `结余 ${sumText(income - expense)}`,
+    income > 0 ? `收入 ${sumText(income)}：${kinds(incomes)}；结余 ${sumText(income - expense)}` : '没有收入',
   ].join('；');
 }
 
