@@ -98,6 +98,18 @@ const DATA = {
   challengeActiveInstanceId: 'c-1',
   challengeProgress: { 'c-1': { '2026-06-18': { 'wake-up': true, plan: false } } },
   userAchievements: [{ definitionId: 'gone' }],
+  lifeSimEvents: [
+    {
+      id: 'e',
+      sourceId: '2026-06',
+      actionType: 'monthly-positive',
+      attribute: 'wealth',
+      value: 5,
+      valid: true,
+      timestamp: '2026-06-17T10:00:00Z',
+      metadata: {},
+    },
+  ],
   lifeSimStats: { wisdom: { level: 2, exp: 7 } },
   lifeSimMilestones: [{ title: '写下第一篇日记' }],
   stickyFolders: [{ id: 'folder_1', name: '宿舍' }],
@@ -176,7 +188,7 @@ test.each(Object.entries(QUICK_COMMANDS))('the button "%s" has its figures', (na
 const OWN_WORDS: Partial<Record<DataArea, RegExp>> = {
   diary: /萤火虫|奖学金/,
   tasks: /绿萝|逾期/,
-  finance: /键盘|预算 ¥/,
+  finance: /键盘|预算 ¥|结余/,
   study: /六级|番茄钟/,
   stickynotes: /4471|冰岛/,
   workspace: /毕业片|雨夜/,

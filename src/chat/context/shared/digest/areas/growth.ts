@@ -1,12 +1,13 @@
 import { ownValue } from '../../../../../base/data/shared/objects';
 import { getAchievementDef } from '../../../../../life/growth/shared/achievement-definitions';
+import type { ActionType } from '../../../../../life/growth/shared/action-rules';
 import { ATTR_META, ATTRS, completeStats, expForNextLevel } from '../../../../../life/growth/shared/attributes';
 import { gainsOf, newestBehaviours, sourceLabel } from '../../../../../life/growth/shared/behaviour-groups';
 import { eventDay } from '../../../../../life/growth/shared/behaviours';
 import { getChallengeDef } from '../../../../../life/growth/shared/challenge-definitions';
 import { getDayIndex, hasEnded, statsOf } from '../../../../../life/growth/shared/challenge-progress';
 import { activeRun, behaviourVariety, growthForce } from '../../../../../life/growth/shared/momentum';
-import type { ChallengeInstance } from '../../../../../shell/store/shared/records';
+import type { ChallengeInstance, DataArea } from '../../../../../shell/store/shared/records';
 import type { UserRecords } from '../../user-records';
 import { type Area, within } from '../area';
 import { dayText, listed } from '../telling';
@@ -96,6 +97,21 @@ const HOW_IT_GROWS = `【人生养成】
 
 用户问起来，就报出成长力，点出最强和最弱的一项。`;
 
+/** Where the user did what brought experience. */
+const TOOLS: Partial<Record<ActionType, DataArea>> = {
+  'task-complete': 'tasks',
+  diary: 'diary',
+  'study-progress': 'study',
+  'challenge-checkin': 'challenge',
+  transaction: 'finance',
+  'budget-category': 'finance',
+  'monthly-positive': 'finance',
+  'accounting-streak-7': 'finance',
+  exercise: 'exercise',
+  health: 'exercise',
+  'sticky-note': 'stickynotes',
+};
+
 export const lifeSim: Area = {
   title: '人生养成',
   permission: 'lifesim',
@@ -109,7 +125,11 @@ export const lifeSim: Area = {
       const { level, exp } = stats[attr];
       return `${ATTR_META[attr].label} Lv.${level}（${exp}/${expForNextLevel(level)}）`;
     });
-    const newest = newestBehaviours(events, SHOWN_BEHAVIOURS, now).map((group) => {
+    const mayBeTold = events.filter(({ actionType }) => {
+      const tool = ownValue(TOOLS, actionType);
+      return !tool || records.allows(tool);
+    });
+    const newest = newestBehaviours(mayBeTold, SHOWN_BEHAVIOURS, now).map((group) => {
       const gains = gainsOf(group).map(
         ({ attribute, value }) => `${ownValue(ATTR_META, attribute)?.label ?? attribute}+${value}`,
       );
