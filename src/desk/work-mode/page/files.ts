@@ -81,6 +81,7 @@ export async function chooseFiles(id: string, isMore = false): Promise<void> {
   );
   let left = 0;
   const found = paths.filter(({ path }) => path);
+  if (chosen.length > 0 && found.length === 0) return showToast('读不到这些文件的位置，没有放进卡片', 'error');
   if (found.length === 0 || !projectId) return;
   const isStored = changeNodes((nodes) => {
     const node = nodes.find((entry) => entry.id === id);

@@ -54,7 +54,7 @@ ${table(
     ['抚摸、玩耍', ECONOMY.REWARD_INTERACT],
     ['记下当天的身体数据', ECONOMY.REWARD_EXERCISE],
     ['记一笔账', ECONOMY.REWARD_TXN],
-    ['当天第一次学习', `${ECONOMY.REWARD_STREAK} 起，连着来会更多`],
+    ['当天第一次完成任务或写日记', `${ECONOMY.REWARD_STREAK} 起，连着来会更多`],
   ],
 )}
 
