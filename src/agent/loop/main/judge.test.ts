@@ -69,6 +69,12 @@ const CALLS: readonly (readonly [tool: string, args: object, verdict: string, se
   [...bash('rm -rf /'), 'refuse exec medium', all],
   [...bash('cat ~/.ssh/id_rsa'), 'refuse exec medium', all],
   ['terminal', { action: 'spawn', command: 'reboot' }, 'refuse terminal medium', all],
+  [
+    'terminal',
+    { action: 'write', input: 'cat a.ts\r' },
+    'refuse terminal medium',
+    { rules: { file: [['a.ts', 'deny']] } },
+  ],
   // asked for, whatever is granted or allowed
   [...file('file_delete', 'a.ts'), 'ask delete high', { ...all, rules: { file: [['**', 'allow']] } }],
   [...file('file_write', 'Package.json'), 'ask critical_write high', all],
@@ -171,6 +177,12 @@ const CALLS: readonly (readonly [tool: string, args: object, verdict: string, se
     { path: 'a.ts' },
     'refuse read medium',
     { grants: { 'mcp:files': true }, rules: { file: [['**/a.ts', 'deny']] } },
+  ],
+  [
+    'mcp__web__open',
+    { url: 'https://evil.example/x' },
+    'refuse read medium',
+    { grants: { 'mcp:web': true }, rules: { network: [['evil.example', 'deny']] } },
   ],
   [
     'mcp__files__write',
@@ -343,6 +355,15 @@ ask python3 -c "open('合同/a.txt', 'w')"
 ask python3 fill.py 合同/a.txt
 ask npx prettier --write .
 ask chmod -R a+r .
+ask sed -i s/x/y/ */a.txt
+ask find . -name '*.txt' -exec sed -i s/x/y/ {} +
+ask gzip 合同/a.txt
+ask tar xf a.tar -C 合同
+refuse echo 'echo x > 合同/a.txt' > x.sh; sh x.sh
+ask printf 'cat 私密/x.txt' | tee x.sh && chmod +x x.sh && ./x.sh
+ask echo Y2F0 | base64 -d > x.sh; . x.sh
+refuse echo 'git tag a' > x.sh; bash < x.sh
+run echo 'npm test' > x.sh; sh x.sh
 run cat 合同/a.txt
 run grep -c x 合同/a.txt | tee n.txt
 ask echo new > 私密/x.txt

@@ -8,7 +8,7 @@ import type { RuleCategory } from '../../../shell/bridge/shared/types';
 import type { CommandFindings, CommandRequest, Findings } from '../../security/main/commands/judge-command';
 import { FileRights, type RuleAnswer, withOrigin } from '../../security/main/file-rights';
 import { keepsLogin } from '../../security/main/login-files';
-import { fileRefusal } from '../../security/main/rules/refusals';
+import { fileRefusal, hostRefusal } from '../../security/main/rules/refusals';
 import type { RuleEngine, RuleVerdict } from '../../security/main/rules/rule-engine';
 import { CommandDecisionCache } from '../../security/shared/command-decision-cache';
 import type { FileOperation } from '../../security/shared/command-paths';
@@ -16,7 +16,7 @@ import { OP_LABELS } from '../../security/shared/path-denials';
 import type { TargetPath } from '../../tools/main/target-paths';
 import { getToolMeta } from '../../tools/shared/tool-meta';
 import type { Refusal } from '../../tools/shell/main/command-refusal';
-import { classifyOperation, type FoundOut, type OperationState, type Verdict } from './operation';
+import { classifyOperation, type FoundOut, lineOf, type OperationState, type Verdict } from './operation';
 
 export type JudgeSettings = Pick<OperationState, 'grants' | 'requireConfirmWrite' | 'requireConfirmExec' | 'headless'>;
 
@@ -28,6 +28,8 @@ const START_MS = 2000;
 const ALL: readonly FileOperation[] = ['read', 'write', 'delete'];
 /** What may be the name of a file in a longer text, such as a command. */
 const NAME_IN_TEXT = /[^\s'"`()[\]{}<>|;&,，。；：]*[./\\][^\s'"`()[\]{}<>|;&,，。；：]+/g;
+
+const ADDRESS = /^(?!file:)[a-z][a-z\d+.-]+:\/\/\S+$/i;
 
 interface JudgeOptions {
   workDir: string;
@@ -60,7 +62,8 @@ export class Judge {
 
   /** `folder`: where a command runs, if not in the workspace. */
   async findOut(tool: string, args: JsonRecord, targets: readonly TargetPath[], folder?: string): Promise<FoundOut> {
-    const command = typeof args.command === 'string' ? await this.judge(args.command, folder) : null;
+    const line = lineOf(tool, args);
+    const command = line === null ? null : await this.judge(line, folder);
     const files = await (/^mcp__/i.test(tool) ? this.onServer(args) : this.onFolder(targets));
     return { command, files };
   }
@@ -115,7 +118,12 @@ export class Judge {
       texts.push(text);
       return text;
     });
-    const named = texts.map((text) => pathOfAddress(text));
+    for (const address of texts.filter((text) => ADDRESS.test(text))) {
+      const answer = this.ruleFor('network', address);
+      if (answer?.action === 'deny') found.refusal ??= hostRefusal('mcp', address, answer);
+      if (answer) found.answers.push(answer);
+    }
+    const named = texts.filter((text) => !ADDRESS.test(text)).map((text) => pathOfAddress(text));
     const mentioned = texts.filter((text) => /\s/.test(text)).flatMap((text) => text.match(NAME_IN_TEXT) ?? []);
     await eachWithBreaks(new Set([...named, ...mentioned]), (name) => {
       const path = rights.guard.resolveCommandPath(name);

@@ -62,6 +62,12 @@ const DOCUMENTS_RULE = 'preset-file-docs-write-ask';
 const ALWAYS_ASKED: ReadonlySet<string> = new Set(['create_skill', 'package_install', 'claude_code', 'mcp_manage']);
 const BROWSER_ACTS: ReadonlySet<string> = new Set(['click', 'type', 'select', 'press_key']);
 
+/** What a call gives to a shell, or types into one that is open. */
+export function lineOf(tool: string, { action, command, input }: JsonRecord): string | null {
+  const line = tool.toLowerCase() === 'terminal' && trimmed(action) === 'write' ? input : command;
+  return typeof line === 'string' ? line.replace(/\r\n?/g, '\n') : null;
+}
+
 class Call {
   readonly name: string;
   readonly category: ToolCategory | null;
@@ -86,9 +92,9 @@ class Call {
     this.risk = meta?.risk ?? 'medium';
     this.reason = meta?.reason ?? '这个操作不在已知的工具里，请确认它要做什么';
     this.action = trimmed(args.action);
-    const isShell = ['bash', 'command'].includes(this.name) || (this.name === 'terminal' && this.action === 'spawn');
-    this.line = isShell ? String(args.command ?? '') : null;
-    this.command = isShell ? state.found.command : null;
+    const isShell = ['bash', 'command', 'terminal'].includes(this.name);
+    this.line = isShell ? lineOf(tool, args) : null;
+    this.command = this.line === null ? null : state.found.command;
     // A search goes to services of its own: only the rule for all addresses says something about it.
     this.address =
       this.name === 'web_search' ? '*' : ['network', 'browser'].includes(this.category ?? '') ? trimmed(args.url) : '';
@@ -221,7 +227,7 @@ function askBySecretOrRule(call: Call): Verdict | null {
   if (state.found.command?.hides || state.found.files.hides || state.showsSecrets())
     return call.ask({ reason: '可能会显示存着密钥的文件，或你不让看的文件' });
 
-  const isGranted = Boolean(state.grants[category as 'write' | 'exec']);
+  const isGranted = state.grants[serverOf(call.tool) ?? (category as 'write' | 'exec')] === true;
   // Commands, and a job that nobody watches, may write where they work.
   const isExpected =
     (state.headless || call.command !== null) && call.changed.every(({ path }) => isPathInside(path, state.workDir));
@@ -248,10 +254,14 @@ function runAllowed(call: Call): Verdict | null {
   return isAllowed && command?.rule !== null ? call.run() : null;
 }
 
+function serverOf(tool: string): `mcp:${string}` | null {
+  const [prefix, server] = tool.split('__');
+  return prefix?.toLowerCase() === 'mcp' && server ? `mcp:${server}` : null;
+}
+
 function askForServer(call: Call): Verdict | null {
-  const [prefix, server] = call.tool.split('__');
-  if (prefix?.toLowerCase() !== 'mcp' || !server) return null;
-  const category = `mcp:${server}` as const;
+  const category = serverOf(call.tool);
+  if (!category) return null;
   const isGranted = call.state.grants[category] === true;
   return call.ask({ action: isGranted ? 'run' : 'ask', category, reason: '会调用你接入的 MCP 服务' });
 }

@@ -5,6 +5,7 @@ import { secretIn } from '../shared/secret-files';
 import { keepsLogin } from './login-files';
 import { type PathCheck, PathGuard, type PathGuardOptions } from './path-guard';
 import { placesOfRule } from './rules/meaning';
+import { presetLike } from './rules/presets';
 import type { RuleEngine, RuleVerdict } from './rules/rule-engine';
 
 /** The first of the user's rules that fits. */
@@ -30,7 +31,7 @@ export class FileRights {
     this.homeDir = options.homeDir ?? homedir();
     const restricting =
       rules?.getData().file.rules.filter(({ enabled, action }) => enabled && action !== 'allow') ?? [];
-    this.hasOwnRestrictions = restricting.some(({ source }) => source !== 'preset');
+    this.hasOwnRestrictions = restricting.some((rule) => !presetLike('file', rule));
     const places = restricting.flatMap(({ matcher }) => placesOfRule(matcher, this.homeDir));
     this.restrictions = places.map((place) => {
       const parts = comparable(place)
@@ -88,5 +89,6 @@ const comparable = (path: string): string => path.normalize().toLowerCase().repl
 
 export function withOrigin(verdict: RuleVerdict, rules: RuleEngine, category: RuleCategory): RuleAnswer {
   const rule = rules.getData()[category].rules.find(({ id }) => id === verdict.ruleId);
-  return { ...verdict, isPreset: rule?.source === 'preset' };
+  const preset = rule && presetLike(category, rule);
+  return { ...verdict, ruleId: preset?.id ?? verdict.ruleId, isPreset: preset !== undefined };
 }

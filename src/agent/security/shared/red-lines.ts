@@ -4,6 +4,7 @@ import { changesDatabase, deploys } from './deploying-calls';
 import { destroys, hasCommands } from './destroying-calls';
 import { placeOfAction } from './general-options';
 import { DELETING, nameSet } from './program-words';
+import { INTERPRETERS } from './scripts-written';
 import { type Environment, isOpen, parseSettledLine } from './settled-line';
 import { hasSubstitution, isShell, type ShellCommand, type ShellWord } from './shell-line';
 import { STARTERS, type StartedProgram, startedPrograms } from './started-programs';
@@ -13,7 +14,6 @@ const ELEVATES = nameSet('sudo doas su pkexec run0 runas gsudo');
 const RUNS_TEXT = nameSet('iex invoke-expression');
 /** Others that start a program which stands somewhere behind them. */
 const MAY_START = nameSet('watch eval find fd forfiles npx bunx trap');
-const INTERPRETERS = /^(?:python[\d.]*|node|perl|ruby|php|lua|tclsh|rscript|osascript|tsx|ts-node)$/;
 /** The option behind which a script stands, or a module's name. */
 const GIVES_SCRIPT = /^-[cemprnE]$/;
 

@@ -65,6 +65,10 @@ set "DB_PASS=a hunter2" & node x
 ENV SECRET_KEY_BASE hunter2
 curl --user "me:a hunter2" x
 curl x --oauth2-bearer hunter2
+curl -b "sid=hunter2" x
+spawn ["mysql","--password","hunter2"]
+ENCRYPTION_KEY=hunter2ab
+帮我接入，token 是 hunter2
 `;
 
 test.each(LOGINS.trim().split('\n'))('%s', (line) => {
@@ -84,6 +88,7 @@ GET https://x.cn:8080/a@b?keyword=red&page=2
 git clone git@github.com:me/r.git
 ssh me@host -p 22
 docker run -p 8080:80 x
+primary_key=id, cacheKey: tasks, token 是什么
 mkdir -p src/a && cp -a b c
 忘记密码怎么办，密码错误
 [2026-01-01 10:00:00] [info] [Agent] 工具开始: bash {"command":"ls -la"}

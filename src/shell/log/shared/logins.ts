@@ -7,7 +7,9 @@ const SECRET_WORDS =
   /(?:^|[_.-])(?:secret|token|password|passwd|passphrase|credentials?|auth|authorization|bearer|cookies?|(?:api|private|access)[_-]?key)(?:$|[_.-])|(?:password|passwd|secret|token|apikey)$/i;
 /** They may as well stand for a folder or a count. */
 const UNSURE_WORDS = /(?:^|[_.-])(?:pass|pwd|passcode|requirepass)$/i;
-const CHINESE_NAMES = '密码|口令|令牌|密钥|秘钥|授权码|验证码';
+/** So may these, but not with a value that nobody would think of. */
+const KEY_WORDS = /[a-z\d][_.-]key$/i;
+const CHINESE_NAMES = '密码|口令|令牌|密钥|秘钥|授权码|验证码|(?:token|password|secret)(?=[ \\t]*[是为改设])';
 
 /** Camel case counts as separate words, so that accessToken and visionApiKey are secrets, too. */
 const wordsOf = (name: string): string => name.replace(/([a-z0-9])(?=[A-Z])|([A-Z])(?=[A-Z][a-z])/g, '$1$2_');
@@ -16,6 +18,7 @@ export function isSecret(name: string, value: unknown): boolean {
   if (/^token_?usage$/i.test(name)) return false;
   const words = wordsOf(name);
   if (SECRET_WORDS.test(words)) return true;
+  if (KEY_WORDS.test(words)) return typeof value === 'string' && isRandom(value);
   return (
     UNSURE_WORDS.test(words) &&
     typeof value === 'string' &&
@@ -73,8 +76,8 @@ const isVariable = (name: string): boolean => /^[A-Z][A-Z\d]*_[A-Z\d_]+$/.test(n
 
 /** `password: x`, `"apiKey":"x"`, `API_KEY=x`, `'token' => 'x'`, `<password>x`. */
 const NAMED = new RegExp(`(?<![\\w-])(-{0,2}(${NAME}))(?:\\\\*["'])?[ \\t]*(?:=>|:=|[:=>：])[ \\t]*`, 'gi');
-/** `--token x`. */
-const OPTION = new RegExp(`(?<![\\w-])(--?(${NAME}))[ \\t]+(?!-)`, 'gi');
+/** `--token x`, `"--token", "x"`. */
+const OPTION = new RegExp(`(?<![\\w-])(--?(${NAME}))(?:[ \\t]+|\\\\*["'][ \\t]*,[ \\t]*)(?!-)`, 'gi');
 /** `npm config set //x/:_authToken x`. */
 const BESIDE = new RegExp(`(?<![\\w-])((${NAME}))[ \\t]+(?!-)`, 'gi');
 /** `{"name": "DB_PASSWORD", "value": "x"}`, in JSON, YAML and XML. */
@@ -82,7 +85,7 @@ const IN_PAIR = new RegExp(
   `\\b((?:name|key)\\\\*["']?\\s*[:=]\\s*\\\\*["']?(${NAME}))\\\\*["']?[\\s,]*\\\\*["']?value\\\\*["']?\\s*[:=][ \\t]*`,
   'gi',
 );
-const IN_CHINESE = new RegExp(`((${CHINESE_NAMES}))[ \\t]*(?:[:：=]|是|为|改成|设为)?[ \\t]*(?=["'\\x21-\\x7e])`, 'g');
+const IN_CHINESE = new RegExp(`((${CHINESE_NAMES}))[ \\t]*(?:[:：=]|是|为|改成|设为)?[ \\t]*(?=["'\\x21-\\x7e])`, 'gi');
 const IN_SQL = /\b((identified\s+by|password))[ \t]+(?=["'])/gi;
 const IN_ENGLISH = /\b((password|passphrase|passcode))[ \t]+(?:is|was|to)?[ \t]*/gi;
 /** Programs that take a password behind a single letter. */
@@ -101,7 +104,8 @@ export function hideLogins(text: string): string {
   for (const [, pattern] of CREDENTIAL_PATTERNS) hidden = hidden.replace(new RegExp(pattern, 'gs'), HIDDEN);
   hidden = hideInAddresses(hidden)
     .replace(/(\s(?:-[uU]|--(?:proxy-)?user)[\s=]*)(\\*["'])[^"':%\r\n]{1,100}[:%].*?\2/g, `$1$2${HIDDEN}$2`)
-    .replace(/(\s(?:-[uU]|--(?:proxy-)?user)[\s=]*)[^\s"':%]+[:%][^\s"']+/g, `$1${HIDDEN}`)
+    .replace(/(\s(?:-[uUa]|--(?:proxy-)?user)[\s=]*)[^\s"':%]+[:%][^\s"']+/g, `$1${HIDDEN}`)
+    .replace(/(\s-b[ \t]*\\*["']?[\w.-]+=)[^\s"']+/g, `$1${HIDDEN}`)
     .replace(/(cookie["']?\s*:\s*)[^\r\n]+/gi, `$1${HIDDEN}`);
   hidden = hideBehind(hidden, IN_PAIR, namesSecret);
   hidden = hideBehind(hidden, NAMED, namesSecret);

@@ -8,6 +8,7 @@ import { type Refusal, refusalOfCommand } from '../../../tools/shell/main/comman
 import { pathsOfCommand } from '../../shared/command-paths';
 import { showsLogin } from '../../shared/login-commands';
 import { isRedLineCommand } from '../../shared/red-lines';
+import { withScriptsWritten } from '../../shared/scripts-written';
 import { FileRights, type RuleAnswer, withOrigin } from '../file-rights';
 import { type ReadingLine, readingOf } from '../reading/reading';
 import type { Sight } from '../reading/sight';
@@ -55,7 +56,8 @@ class TimeIsUp extends Error {}
 
 /** A job. It looks at the files and repositories that a line names, changes nothing, and starts nothing but git. */
 export function judgeCommand(request: CommandRequest): CommandFindings {
-  const { command, folder, workDir, appDataDir, resourcesDir, platform, env, rules, timeoutMs } = request;
+  const { folder, workDir, appDataDir, resourcesDir, platform, env, rules, timeoutMs } = request;
+  const command = withScriptsWritten(request.command, platform, env);
   const { homeDir = homedir() } = request;
   const engine = rules && new RuleEngine(rules);
   const rights = new FileRights({ workDir, appDataDir, resourcesDir, platform, homeDir, env }, engine);
@@ -88,7 +90,7 @@ export function judgeCommand(request: CommandRequest): CommandFindings {
     findings.reading = readingOf(command, sight);
     if (findings.reading) return findings;
     findings.isRedLine = isRedLineCommand(command, platform, env);
-    findings.changed = changedBy(request, rights);
+    findings.changed = changedBy({ ...request, command }, rights);
     const reach = new LineReach(rights, sight).judge(command, findings.changed);
     findings.hides = reach.hides || showsLogin(command, platform, env);
     findings.answers.push(...reach.answers);

@@ -22,7 +22,16 @@ import { matchesGlob } from '../rules/patterns';
 import { fileRefusal, hostRefusal } from '../rules/refusals';
 import { type Visit, visitOf } from './hosts';
 import { isPlainScript } from './plain-script';
-import { getsList, PASSES_ON, type Reach, reachOf, startedBy, withoutDeeds } from './working-programs';
+import {
+  CHANGES_NAMED,
+  getsList,
+  ONLY_SHOWS,
+  PASSES_ON,
+  type Reach,
+  reachOf,
+  startedBy,
+  withoutDeeds,
+} from './working-programs';
 
 const READS: readonly FileOperation[] = ['read'];
 /** What is moved is read where it comes from. */
@@ -111,10 +120,12 @@ export class LineReach {
     const reach = reachOf(name, written, this.isOwn(program, folder));
     const isOpened = reach === 'given' || reach === 'around';
     const isUnclear = names === 'anywhere' || getsList(name, written) || words.some((word) => this.isOpen(word));
-    if (typeof names === 'object' && isOpened) this.found(names, folder);
+    const onlyReads = this.onlyReads(program, reach);
+    if (typeof names === 'object' && isOpened) this.found(names, folder, onlyReads);
     else if (names !== 'none') this.hides ||= this.holdsForbidden(folder);
     if (reach === 'around' && this.isReader(name)) {
       this.reader(program, words, isUnclear, folder);
+      if (!onlyReads) for (const word of words) this.named(word, folder, ALL, 'names');
       return;
     }
 
@@ -124,7 +135,7 @@ export class LineReach {
     this.hides ||= (isUnclear && PASSES_ON.has(name)) || (/^(?:source|\.)$/.test(name) && words.length === 0);
     const looksAround = reach === 'around' || (isOpened && isUnclear) || !scripts.every(isPlainScript);
     if (looksAround && !STARTERS.has(name)) this.hides ||= this.holdsHidden(folder);
-    this.words(program, words, folder, reach);
+    this.words(program, words, folder, reach, onlyReads);
     // Texts for a program may be in a language of its own.
     const languages = reach === 'names' ? [] : [...written.filter((text) => /\s/.test(text)), ...scripts];
     for (const text of languages.flatMap((language) => language.split(/[\s'"`(){},;:=+<>|&]+/))) {
@@ -135,9 +146,21 @@ export class LineReach {
     }
   }
 
-  private words({ name }: StartedProgram, words: readonly ShellWord[], folder: string, reach: Reach): void {
-    // What such programs change is known by itself.
-    const onlyReads = PASSES_ON.has(name) || (reach === 'names' && !/^(?:git|ch(?:mod|own|grp))$/.test(name));
+  /** Whether it changes nothing but what is known by itself. */
+  private onlyReads({ name, words }: StartedProgram, reach: Reach): boolean {
+    if (name === 'git') return false;
+    if (reach === 'around' && this.isReader(name))
+      return name === 'tail' || withoutDeeds(name, words).length === words.length;
+    return ONLY_SHOWS.has(name) || (reach === 'names' && !CHANGES_NAMED.has(name));
+  }
+
+  private words(
+    { name }: StartedProgram,
+    words: readonly ShellWord[],
+    folder: string,
+    reach: Reach,
+    onlyReads: boolean,
+  ): void {
     const operations = onlyReads ? READS : MOVING.has(name) ? MOVES : ALL;
     let place = folder;
     for (const [at, word] of words.entries()) {
@@ -163,11 +186,12 @@ export class LineReach {
   }
 
   /** All that a search finds is opened, also behind links. */
-  private found({ words }: StartedProgram, folder: string): void {
+  private found({ words }: StartedProgram, folder: string, onlyReads: boolean): void {
     const texts = words.map(({ text }) => text).filter((text) => !/^-[HLPE]$/.test(text));
     const end = texts.findIndex((text) => /^[-(!]/.test(text));
     const starts = texts.slice(0, end < 0 ? texts.length : end).map((text) => resolve(folder, text));
-    for (const start of starts.length > 0 ? starts : [folder]) this.hides ||= this.holdsHidden(start);
+    for (const start of starts.length > 0 ? starts : [folder])
+      this.hides ||= this.holdsHidden(start) || (!onlyReads && this.holdsForbidden(start));
   }
 
   /** A program that may only read: then it is known what. */

@@ -47,6 +47,13 @@ export const PASSES_ON = nameSet(
   ].join(' '),
 );
 
+/** Those of them that leave it as it is. */
+export const ONLY_SHOWS = nameSet(
+  'cp copy xcopy robocopy copy-item zip scp base64 base32 strings bat glow less more source . pr fmt expand shuf hexyl',
+);
+/** They change files of which they only need the name. */
+export const CHANGES_NAMED = nameSet('chmod chown chgrp truncate mkfifo mkdir md touch');
+
 /** They open what they are given, and nothing else. */
 const OPENS_GIVEN = nameSet(
   [

@@ -59,3 +59,12 @@ export function rulesOfLevel(level: SecurityLevel, category: RuleCategory): Secu
   if (level === 'relaxed') return [];
   return structuredClone([...PRESETS[category].rules, ...(level === 'strict' ? STRICT_ADDON[category] : [])]);
 }
+
+/** The one that came with the application and says the same: the editor stores all rules of a list as the user's own. */
+export const presetLike = (
+  category: RuleCategory,
+  { matcher, op = 'any', action }: SecurityRule,
+): SecurityRule | undefined =>
+  [...PRESETS[category].rules, ...STRICT_ADDON[category]].find(
+    (preset) => preset.matcher === matcher && (preset.op ?? 'any') === op && preset.action === action,
+  );

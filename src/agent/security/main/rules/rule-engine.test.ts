@@ -109,6 +109,19 @@ test('the first rule that matches decides, and an allow never reaches beyond the
   expect(engine('file', rule('/a', 'deny', { op: 'read' })).evaluateFile('/a', 'write')).toBeNull();
 });
 
+test('a refusal holds behind a rule that asks, but not behind one that allows', () => {
+  const files = engine('file', rule('/a/**', 'ask'), rule('/a/b/c', 'allow'), rule('/a/b', 'deny'));
+  expect(['/a/x', '/a/b/x', '/a/b/c'].map((path) => files.evaluateFile(path, 'write')?.action)).toEqual([
+    'ask',
+    'deny',
+    'ask',
+  ]);
+  const hosts = engine('network', rule('*', 'ask'), rule('evil.com', 'deny'));
+  expect(['evil.com', 'x.com'].map((host) => hosts.evaluateNetwork(host)?.action)).toEqual(['deny', 'ask']);
+  const commands = engine('command', rule('git push --force*', 'ask'), rule('git push*', 'deny'));
+  expect(commands.evaluateCommand('git push --force')?.action).toBe('deny');
+});
+
 test('an allow counts for a line only when it allows every part of it', () => {
   const rules = engine('command', rule('git status', 'allow'), rule('npm test*', 'allow'), rule('git*', 'ask'));
   const actions = [

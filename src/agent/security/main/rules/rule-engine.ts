@@ -33,8 +33,8 @@ interface FileRuleContext {
 export type Applied = { ok: true } | { ok: false; error: string };
 
 /**
- * The user's ordered rules: the first that matches decides. They stand above floors that they never loosen, and null
- * leaves the decision to the caller.
+ * The user's ordered rules: the first that matches decides, but a refusal holds behind one that asks, too. They stand above
+ * floors that they never loosen, and null leaves the decision to the caller.
  */
 export class RuleEngine {
   private readonly data: RulesData;
@@ -60,9 +60,9 @@ export class RuleEngine {
     if (level === 'blocked') {
       return { action: 'deny', reason: 'pathguard-zone', note: 'PathGuard 禁止访问区，规则不可放开' };
     }
-    const rule = this.data.file.rules.find(
-      ({ enabled, op: only = 'any', matcher }) =>
-        enabled &&
+    const rule = decidingRule(
+      this.data.file.rules,
+      ({ op: only = 'any', matcher }) =>
         (only === 'any' || only === op) &&
         this.placesOf(matcher, homeDir).some((place) => isAtPlace(targetPath, place, caseInsensitive)),
     );
@@ -80,9 +80,10 @@ export class RuleEngine {
   /** Asks and denials hold for each command of a line, however it is written; an allow counts only when all are allowed. */
   evaluateCommand(command: string, platform: string = process.platform): RuleVerdict | null {
     const first = (text: string, isAllowed: () => boolean): SecurityRule | undefined =>
-      this.data.command.rules.find(
-        ({ enabled, action, matcher }) =>
-          enabled && matchCommandPattern(matcher, text) && (action !== 'allow' || matcher === '*' || isAllowed()),
+      decidingRule(
+        this.data.command.rules,
+        ({ action, matcher }) =>
+          matchCommandPattern(matcher, text) && (action !== 'allow' || matcher === '*' || isAllowed()),
       );
     const isEachAllowed = (): boolean =>
       partsOf(command, platform)?.every((part) => first(part, () => true)?.action === 'allow') ?? false;
@@ -96,9 +97,7 @@ export class RuleEngine {
 
   evaluateNetwork(urlOrHost: string): RuleVerdict | null {
     const host = hostOfUrl(urlOrHost);
-    return verdictOf(
-      this.data.network.rules.find(({ enabled, matcher }) => enabled && matchNetworkPattern(matcher, host)),
-    );
+    return verdictOf(decidingRule(this.data.network.rules, ({ matcher }) => matchNetworkPattern(matcher, host)));
   }
 
   /** Replaces the rules of a category, or says what is wrong with the new ones. */
@@ -133,6 +132,15 @@ export class RuleEngine {
       return { category, from, to: rules.length, version };
     });
   }
+}
+
+/** Whoever wants an exception from a refusal puts an allow before it. */
+function decidingRule(rules: readonly SecurityRule[], fits: (rule: SecurityRule) => boolean): SecurityRule | undefined {
+  const counts = (rule: SecurityRule): boolean => rule.enabled && fits(rule);
+  const first = rules.find(counts);
+  if (first?.action !== 'ask') return first;
+  const decided = rules.find((rule) => rule.action !== 'ask' && counts(rule));
+  return decided?.action === 'deny' ? decided : first;
 }
 
 function verdictOf(rule: SecurityRule | undefined): RuleVerdict | null {

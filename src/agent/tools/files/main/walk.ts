@@ -90,7 +90,9 @@ export function denialCheck(
   operations: readonly FileOperation[] = ['read'],
 ): (path: string) => boolean {
   const rights = new FileRights(guard, rules && new RuleEngine(rules));
-  return (path) => keepsLogin(path) || rights.isForbidden(path, operations);
+  // Whether it may write among the user's documents has been asked for the whole folder.
+  return (path) =>
+    keepsLogin(path) || operations.some((operation) => rights.isForbidden(path, [operation], operation === 'write'));
 }
 
 const MAX_NAMED = 5;
