@@ -3,6 +3,7 @@ import { modules, publish } from '../../../shell/modules/page/modules';
 import { registerSettingsCards } from '../../../shell/settings/page/cards';
 import { Store } from '../../../shell/store/page/store';
 import { parseHash, registerPage } from '../../../shell/ui/page/pages';
+import { followAgentNotices } from './agent-notices';
 import { accumulateChatCost } from './costs';
 
 const fillSettings = () => import('./settings/run-settings').then(({ fillAgentSettings }) => fillAgentSettings());
@@ -35,6 +36,7 @@ function registerGuide(): void {
 
 export function registerWorkbench(): void {
   registerGuide();
+  followAgentNotices();
   // Pages ask models before this page's own script is there.
   publish('AgentScope', { accumulateChatCost });
   registerLater({

@@ -1,5 +1,4 @@
 import { bridge } from '../../bridge/page/bridge';
-import { modules } from '../../modules/page/modules';
 import { Store } from '../../store/page/store';
 import { MAX_TOASTS } from './motion/toasts';
 import { showToast } from './toast';
@@ -8,15 +7,6 @@ const TOAST_MS = 5000;
 /** For one that leads on. */
 const TOAST_WITH_WAY_MS = 15_000;
 const ICON = 'icon.png';
-
-/** The agent, its scheduler and the heartbeat say something: whatever runs, and on whichever page the user is. */
-export function followNotices(): void {
-  bridge?.ipc.on('agent-progress', (event) => {
-    if (event.type !== 'notify') return;
-    const { title, body, conversation } = event;
-    void showNotice(title, body, conversation ? () => modules.AgentModule?.openConversation(conversation) : undefined);
-  });
-}
 
 /**
  * A notice of the system, where the user wants one and may have one; else a toast. Nothing is lost. `open` leads to what

@@ -5,7 +5,6 @@ import { watchCovered } from './covered';
 import { trapFocus } from './focus-trap';
 import { tellCutPastes } from './long-paste';
 import { Motion } from './motion/motion';
-import { followNotices } from './notices';
 import { closeOnHistorySteps, closeOnOutsideEvents, keepDoubleClicksInPlace } from './outside';
 import { watchPresses } from './presses';
 import { listenForShortcuts } from './shortcuts';
@@ -21,7 +20,6 @@ export function registerFrame(): void {
   tellCutPastes();
   trapFocus();
   watchCovered();
-  followNotices();
   // What they open reads the data.
   document.addEventListener('store-ready', listenForShortcuts, { once: true });
   document.addEventListener('store-ready', initGlobalContextMenu, { once: true });
