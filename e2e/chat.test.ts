@@ -260,6 +260,16 @@ test('nothing that was typed or said gets lost: refused, stopped, interrupted, r
   await page.waitForSelector('#ai-empty-state');
   await page.evaluate((local) => window.Store?.save('aiConfig', local), { ...config, baseUrl: server.url });
 
+  // What came whole before a stop is offered all the same.
+  server.answer({
+    lines: [piece('午饭 35，我来记。@@ACTION_START[{"type":"add_task","text":"买伞"}]@@ACTION_END'), FOREVER],
+  });
+  await send(page, '记一下');
+  await reads(page, '午饭 35，我来记。');
+  await button.click();
+  await page.click('.ai-card:has-text("买伞") .btn-primary');
+  await expect.poll(() => first.stored('tasks')).toMatchObject([{ text: '买伞' }]);
+
   // After a stop they return to the box, too.
   server.answer({ lines: [piece('说来话长@@ACTION_START[{'), FOREVER] });
   await send(page, '讲个故事');
@@ -287,7 +297,7 @@ test('nothing that was typed or said gets lost: refused, stopped, interrupted, r
   await reads(second.page, '从前有座山\n（说到这里断了）');
   // What came whole of it is offered, once.
   await second.page.click('.ai-card:has-text("爬山") .btn-primary');
-  await expect.poll(() => second.stored('tasks')).toMatchObject([{ text: '爬山' }]);
+  await expect.poll(() => second.stored('tasks')).toContainEqual(expect.objectContaining({ text: '爬山' }));
   expect(JSON.stringify(second.stored('aiChatHistory'))).not.toContain('offers');
   await close(second);
 });

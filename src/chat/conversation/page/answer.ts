@@ -84,7 +84,7 @@ async function ask(
   reply: Reply,
   controller: AbortController,
   explanation: string,
-): Promise<{ raw: string; search: ChatSearch | null; ending: string }> {
+): Promise<{ raw: string; search: ChatSearch | null; ending?: string }> {
   const config = getAIConfig() as AiConfig;
   // Edited outside the application, it counts from the next message on.
   await loadPersonaFile(true).catch(() => {});
@@ -107,7 +107,7 @@ async function ask(
   const options = { controller, maxTokens: MAX_TOKENS, onBroken };
   const raw = await callAPIStream(config, turns, buildSystemPrompt(config), onChunk, options);
   if (breach && raw === EMPTY_REPLY) throw breach;
-  return { raw, search, ending: breach?.message ?? '' };
+  return { raw, search, ending: breach?.message };
 }
 
 async function searchFor(typed: string, reply: Reply, signal: AbortSignal): Promise<ChatSearch | null> {
@@ -127,13 +127,16 @@ function withNotes(turns: ChatTurn[], notes: string): ChatTurn[] {
   return turns.map((turn, index) => (index === newest ? { ...turn, content: turn.content + notes } : turn));
 }
 
-/** `ending`: why it isn't whole. What came whole of it is used all the same. */
-async function conclude(reply: Reply, raw: string, ending = '', search: ChatSearch | null = null): Promise<void> {
-  const { text, actions, emotionId } = parseReply(ending ? raw : withEnds(raw));
+/**
+ * `ending`: why it isn't whole; "" for whoever knows. What came whole of it is used all the same.
+ */
+async function conclude(reply: Reply, raw: string, ending?: string, search: ChatSearch | null = null): Promise<void> {
+  const isWhole = ending === undefined;
+  const { text, actions, emotionId } = parseReply(isWhole ? withEnds(raw) : raw);
   const memories = actions?.filter(isSmallMemory) ?? [];
   const offers = offersIn(actions);
   const remembered = carryOut(memories, new Date());
-  const said = (ending ? visibleText(raw) : text) || wordless(offers, await remembered);
+  const said = (isWhole ? text : visibleText(raw)) || wordless(offers, await remembered);
   const shown = scoreInWords(ending ? `${said}\n\n（${ending}）` : said);
   reply.settle(shown, search?.sources);
   // The page draws the reply before it goes on.
@@ -141,7 +144,7 @@ async function conclude(reply: Reply, raw: string, ending = '', search: ChatSear
 
   // The reply is safe; none of these may take it for a failed one.
   showFeeling(shown, emotionId);
-  followUp(() => !ending && modules.KnowledgeFeynman?.onAssistantReply(said));
+  followUp(() => isWhole && modules.KnowledgeFeynman?.onAssistantReply(said));
   followUp(() => offers.length > 0 && renderConfirmCard(offers));
   followUp(() => renderInlineActions(shown));
 }
@@ -182,15 +185,15 @@ function wordless(offers: ChatAction[], remembered: (string | null)[]): string {
 async function breakOff(reply: Reply, sent: string, error: unknown): Promise<void> {
   modules.LorwenAvatar?.setEmotionForAI('error');
   const soFar = chatState._aiLastStreamText;
-  const text = visibleText(soFar);
+  const hasSome = visibleText(soFar) !== '' || parseReply(soFar).actions !== null;
   if (error instanceof UserStoppedError) {
-    if (text) reply.settle(text);
+    if (hasSome) await conclude(reply, soFar, '');
     else reply.note('（已停止生成）');
     showToast('已停止', 'info');
     return;
   }
   const reason = `请求失败：${failureReason(error)}`;
-  if (!text && !parseReply(soFar).actions) {
+  if (!hasSome) {
     reply.fail(reason, () => void answer(sent), isAboutSettings(error));
     showToast(reason, 'error');
     return;

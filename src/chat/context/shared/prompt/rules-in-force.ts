@@ -5,14 +5,14 @@ const MAX = 4000; // characters
 const NAMES_HER = /名字|名叫|改名|自称|叫(?!用户|对方|我|[他她它])/;
 
 /**
- * What goes along with every message of all that she was taught. The rules taught last count most, and her name is the
- * last to go.
+ * What goes along with every message of all that she was taught. The rules taught last count most, but who she is stays
+ * longest: her name, and what she was taught first.
  */
 export function rulesInForce(instructions: string): string {
   if (instructions.length <= MAX) return instructions;
   const rules = instructions.split('\n\n');
-  const isName = (rule: string): number => Number(NAMES_HER.test(rule));
-  const ranked = rules.toReversed().sort((a, b) => isName(b) - isName(a));
+  const weigh = (rule: string): number => (NAMES_HER.test(rule) ? 2 : Number(rule === rules[0]));
+  const ranked = rules.toReversed().sort((a, b) => weigh(b) - weigh(a));
   const kept = new Set<string>();
   let room = MAX;
   for (const rule of ranked) {

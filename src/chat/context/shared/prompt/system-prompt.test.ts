@@ -78,9 +78,9 @@ test('it teaches exactly the actions that the chat can run', () => {
 
 test('of more rules than a message can take the newest hold, and her name', () => {
   const rules = Array.from({ length: 46 }, (_, n) => `Lorwen应该记得第${n}件事，${'细'.repeat(100)}`);
-  const persona = ['Lorwen应该叫小满', 'Lorwen应该叫用户队长', ...rules].join('\n\n');
+  const persona = ['Lorwen应该是灯塔的守夜人', 'Lorwen应该叫小满', 'Lorwen应该叫用户队长', ...rules].join('\n\n');
   const prompt = systemPrompt({ ...parts, custom: true, instructions: persona });
-  for (const held of ['叫小满', '第45件', '第20件']) expect(prompt).toContain(held);
+  for (const held of ['守夜人', '叫小满', '第45件', '第20件']) expect(prompt).toContain(held);
   for (const left of ['叫用户队长', '第0件']) expect(prompt).not.toContain(left);
   expect(systemPrompt({ ...parts, custom: true, instructions: '规'.repeat(4000) })).toMatch(/\n\n规{4000}\n\n/);
 });
