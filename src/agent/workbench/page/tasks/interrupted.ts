@@ -18,7 +18,7 @@ export interface Interrupted {
   prompt: string;
   workspace: string | null;
   steps: readonly AgentProcessStep[];
-  /** Pictures that went out with it, as long as the page knows them. */
+  /** Pictures that went out with it, as long as they are kept. */
   images?: AgentRunRequest['images'];
   /** What the user gave with the text, likewise. */
   pictures?: TaskContent['pictures'];
@@ -40,9 +40,9 @@ export const interruptedOf = ({ facts, record, steps }: Task): Interrupted => ({
 export const goesOnWith = (text: string, task: Interrupted): boolean =>
   isContinuation(text) || text === task.typed.trim();
 
-/** What of it the task wasn't given before. Pictures of an earlier run of the page may be gone from there: they count as new. */
-export function newFor({ images, pictures = [], quotes = [] }: Interrupted, content: TaskContent): TaskContent {
-  const known: readonly unknown[] = [...(images ? pictures : []), ...quotes];
+/** What of it the task wasn't given before. */
+export function newFor({ pictures = [], quotes = [] }: Interrupted, content: TaskContent): TaskContent {
+  const known: readonly unknown[] = [...pictures, ...quotes];
   const isNew = (one: unknown): boolean => !known.includes(one);
   return { ...content, pictures: content.pictures.filter(isNew), quotes: content.quotes.filter(isNew) };
 }

@@ -1,5 +1,5 @@
 import { Store } from '../../../../shell/store/page/store';
-import type { LastTaskState, SessionId } from '../../../../shell/store/shared/records';
+import type { LastTaskState, SentPictures, SessionId } from '../../../../shell/store/shared/records';
 import { conversation } from '../conversations/conversation';
 import type { Interrupted } from './interrupted';
 import { askedText, type Task } from './task';
@@ -11,6 +11,12 @@ const read = (id: SessionId): Promise<LastTaskState | null> =>
     (state) => state ?? null,
     () => null,
   );
+
+/** Those of a message that went out themselves: others were described in its text. */
+function picturesSent(timestamp: number): SentPictures['pictures'] {
+  const message = conversation.messages.find((each) => each.timestamp === timestamp);
+  return message && message.content === message.displayContent ? conversation.picturesOf(timestamp) : [];
+}
 
 /** The unfinished task of the conversation on the page: "继续", or its prompt once more, goes on with it. */
 class LastTask {
@@ -35,7 +41,7 @@ class LastTask {
       prompt: work.prompt,
       workspace: workspace!,
       steps: work.steps,
-      images: this.images,
+      images: this.images ?? picturesSent(work.timestamp - 1),
       pictures: conversation.picturesOf(work.timestamp - 1),
     };
   }
