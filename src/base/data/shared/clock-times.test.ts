@@ -47,6 +47,7 @@ test.each([
   '晚上12点',
   '24:00',
   '上午13点',
+  '中午3点',
   '13pm',
   '明天',
   '15:',
@@ -56,15 +57,25 @@ test.each([
   '3点多',
 ])('%j is no time of day', (typed) => expect(readTime(typed).problem).toBeTruthy());
 
-test.each([
+test.each<[string, (string | null)?, string?]>([
   ['开会 15:30', '15:30', '15:30'],
+  ['开会 １５：３０', '15:30', '１５：３０'],
   ['下午3点半和老王开会', '15:30', '下午3点半'],
   ['晚上8点一起吃饭', '20:00', '晚上8点'],
-  ['去机场 T2', undefined, undefined],
-  ['打电话 13800138000', undefined, undefined],
-  ['第3点要改', undefined, undefined],
-  ['早一点去', undefined, undefined],
+  ['今晚和小王8点吃饭', '20:00', '8点'],
   ['下午一点去', '13:00', '下午一点'],
+  ['去机场 T2'],
+  ['打电话 13800138000'],
+  ['第3点要改'],
+  ['早一点去'],
+  // In the afternoon, or no time at all; and more than one.
+  ['3点开会', null, '3点'],
+  ['写两点建议', null, '两点'],
+  ['晚上12点睡', null, '晚上12点'],
+  ['15:00-16:00开会', null, '15:00'],
+  ['9-11点开会', null, '11点'],
 ])('in %j', (text, time, words) => {
-  expect(timeIn(text) ?? {}).toEqual({ ...(time && { time, words }) });
+  const found = timeIn(text);
+  expect(found?.time).toBe(time);
+  expect(found ? text.substr(found.index, found.length) : undefined).toBe(words);
 });

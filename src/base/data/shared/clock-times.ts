@@ -1,13 +1,13 @@
 import { twoDigits } from './numbers';
 import type { Reading } from './quantities';
-import { numberIn, plainSigns } from './written-numbers';
+import { numberIn, plainSigns, withPlainSigns } from './written-numbers';
 
 const DIGIT = '[\\d零〇一二两三四五六七八九十]';
 const NUMBER = `${DIGIT}{1,3}`;
 const PART = '凌晨|清晨|早上|早晨|今早|上午|早|中午|下午|午后|傍晚|晚上|今晚|晚|夜里|半夜|深夜';
 /** "15:30", "下午3点半", "晚上八点一刻", "3:30 pm". "3点5" and "15:3" may be half of a time. */
 const SAID = new RegExp(
-  `(${PART})?\\s*(?<![\\d.:第])(${NUMBER})\\s*([:点时])\\s*(?:钟|整|(半|[一三]刻|${NUMBER}分|${DIGIT}{2,3})(?!\\d))?(?::00)?\\s*([ap]\\.?m\\.?)?`,
+  `(?:(${PART})\\s*)?(?<![\\d.:第])(${NUMBER})\\s*([:点时])\\s*(?:钟|整|(半|[一三]刻|${NUMBER}分|${DIGIT}{2,3})(?!\\d))?(?::00)?\\s*([ap]\\.?m\\.?)?`,
 );
 const ALL = new RegExp(`^${SAID.source}$`);
 
@@ -28,7 +28,7 @@ function hourOf(number: number, part = '', half = ''): number | null {
   if (half) return number >= 1 && number <= 12 ? (number % 12) + (half.startsWith('p') ? 12 : 0) : null;
   if (number > 23) return null;
   if (/[晨早]|上午/.test(part)) return number <= 12 ? number % 12 || (part === '凌晨' ? 0 : 12) : null;
-  if (part === '中午') return number < 3 ? number + 12 : number;
+  if (part === '中午') return number < 3 ? number + 12 : number > 9 ? number : null;
   if (!part || number > 12) return number;
   if (/夜/.test(part) && number < 6) return number;
   const isNight = /[晚夜]/.test(part);
@@ -55,10 +55,29 @@ export function readTime(typed: unknown): Reading<string> {
   return found ? timeOf(found) : { problem: UNREAD };
 }
 
-/** The first time of day in a running text, and the words that say it. "早一点" is none. */
-export function timeIn(text: string): { time: string; words: string } | null {
-  const found = SAID.exec(text);
-  const time = found && timeOf(found).value;
-  const words = found?.[0].trim() ?? '';
-  return time && !/^[早晚]?一点$/.test(words) ? { time, words } : null;
+/** Where a time of day stands in a text, and which one. null: that isn't clear. */
+export interface SpokenTime {
+  time: string | null;
+  index: number;
+  length: number;
+}
+
+/** "3点" in "3点开会" is in the afternoon, and in "写3点建议" none at all. */
+const EARLY = /^[1-6一二两三四五六](?!\d)/;
+/** "9-11点", "15:00到16:00". */
+const RANGE_BEFORE = new RegExp(`${DIGIT}点?\\s*[-~—到至]\\s*$`);
+const RANGE_BEHIND = new RegExp(`^\\s*[-~—到至]\\s*(?:${PART})?\\s*${DIGIT}`);
+
+/** The first time of day in a running text. "早一点" is none. A part of the day counts from where it stands: "今晚和小王8点吃饭". */
+export function timeIn(text: string): SpokenTime | null {
+  const plain = withPlainSigns(text).toLowerCase();
+  const found = SAID.exec(plain);
+  if (!found || /^[早晚]?一点$/.test(found[0].trim())) return null;
+  const { index, 0: words } = found;
+  const before = plain.slice(0, index);
+  const isRange = RANGE_BEFORE.test(before) || RANGE_BEHIND.test(plain.slice(index + words.length));
+  const said = [...before.matchAll(new RegExp(PART, 'g'))].at(-1)?.[0];
+  found[1] ??= said!;
+  const isOpen = !found[1] && !found[5] && EARLY.test(words.trim());
+  return { time: isRange || isOpen ? null : (timeOf(found).value ?? null), index, length: words.length };
 }

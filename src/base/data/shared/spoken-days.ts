@@ -1,5 +1,6 @@
 import { addDays, localDateStr, mondayOf, parseDay, WEEKDAYS } from './dates';
 import { escapeRegex } from './text';
+import { withPlainSigns } from './written-numbers';
 
 /** Days that a text speaks of as one, and where. */
 export interface SpokenDays {
@@ -244,7 +245,7 @@ const RULES: readonly Rule[] = [
   rule(String.raw`${ALONE}${FIRST_DAY}(?<day>\d{1,2})日(?![游内间均线元无套常程历志报]|记(?!账))`, inMonth),
   rule(String.raw`(?<![\d满个])月${PART_WORD}`, inMonth),
   rule(`${AWAY}${WEEK}(?:(?:的${WEEK})?${WEEKDAY}|的?${SAME})?`, weekAway),
-  rule(String.raw`(?<![一两几半\d])${WEEK}${WEEKDAY}`, ({ day = '' }, moment) =>
+  rule(String.raw`(?<![一两几半每\d])${WEEK}${WEEKDAY}`, ({ day = '' }, moment) =>
     moment.nearest((steps) => weekday(weekOf(addDays(moment.today, steps * 7)), day)),
   ),
   rule(
@@ -314,10 +315,6 @@ export function spokenDays(text: string, calendar: Calendar): SpokenDays[] {
 const textOf = (period: Period | null): { from: string; to: string } | null =>
   period && { from: localDateStr(period.from), to: localDateStr(period.to) };
 
-/** Full-width signs as those that they stand for, each in its place. */
-const withPlainSigns = (text: string): string =>
-  text.replace(/[！-～]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0)).replaceAll('　', ' ');
-
 /**
  * The one day that a text names and nothing else, as in a field, where "1/20", "1.20" and "20270120" are days, too. null
  * for all else.
@@ -328,7 +325,8 @@ export function spokenDay(text: string, calendar: Calendar): string | null {
     .replace(/^(\d{4})(\d{2})(\d{2})$/, '$1-$2-$3')
     // Whichever sign stands between them, and with a short year, too.
     .replace(/^(?:20)?(\d\d)[^\p{L}\d]+(\d{1,2})[^\p{L}\d]+(\d{1,2})$/u, '20$1-$2-$3')
-    .replace(/^(\d{1,2})[-/. ](\d{1,2})$/, '$1月$2日');
+    .replace(/^(\d{1,2})[-/. ](\d{1,2})$/, '$1月$2日')
+    .replace(/(?<=月)[一二三四五六七八九十]+$/, '$&日');
   const [days] = spokenDays(said, calendar);
   return days?.length === said.length && days.from === days.to ? days.from : null;
 }

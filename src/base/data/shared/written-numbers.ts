@@ -24,6 +24,10 @@ const ABOUT = new RegExp(
 /** Full-width signs as the plain ones, in lower case and without blanks around. */
 export const plainSigns = (text: string): string => text.normalize('NFKC').replaceAll('。', '.').trim().toLowerCase();
 
+/** Full-width signs as those that they stand for, each in its place. */
+export const withPlainSigns = (text: string): string =>
+  text.replace(/[！-～]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0)).replaceAll('　', ' ');
+
 /** Chinese digits as the plain ones. */
 export const plainDigits = (text: string): string =>
   text.replace(new RegExp(CHINESE_DIGITS, 'g'), (name) => DIGITS[name]!);
@@ -35,7 +39,7 @@ export const plainDigits = (text: string): string =>
 export function numberIn(text: string): number | null {
   const written = plainSigns(text);
   if (ABOUT.test(written)) return null;
-  const number = numberFrom(plainDigits(written.replace(/个(?=[万亿])/, '')).replace(/(?<=\d)点(?=\d)/, '.'));
+  const number = numberFrom(plainDigits(written.replace(/个(?=[万亿])/, '')).replace(/(?<=[\d十百千万])点(?=\d)/, '.'));
   // 1.1 times 10,000 would be 11000.000000000002.
   return number !== null && Number.isFinite(number) ? Number(number.toPrecision(15)) : null;
 }

@@ -24,6 +24,9 @@ test.each<[string, string | null, string?, number?, string?, string?]>([
   ['昨天午饭35', 'expense', '餐饮', 35, '午饭', '2026-01-30'],
   ['12月31日打车23', 'expense', '交通', 23, '打车', '2025-12-31'],
   ['打车23 周五', 'expense', '交通', 23, '打车', '2026-01-30'],
+  ['报销机票1200', 'income', '工资', 1200, '报销机票'],
+  ['淘宝退款59', 'income', '其他', 59, '淘宝退款'],
+  ['两点水5。', 'expense', '其他', 5, '两点水'],
   ['水果1.234', null],
   ['午饭30-40', null],
   ['午饭35元 好贵', null],
@@ -33,6 +36,10 @@ test.each<[string, string | null, string?, number?, string?, string?]>([
   ['明天', null],
   ['三体三', null],
   ['上周打车100', null],
+  ['明天3点开会', null],
+  ['写两点建议', null],
+  ['每周五写周报', null],
+  ['明天15:00-16:00开会', null],
 ])('@quick %s is a %s', (entry, txn_type, category, amount, note, date = '2026-01-31') => {
   const transaction = { type: 'add_transaction', txn_type, category, amount, note, date };
   expect(parseQuickInput(`@Quick  ${entry}`, now)).toEqual(txn_type && [transaction]);
@@ -52,15 +59,21 @@ test.each([
   ['明天交房租3000', '交房租3000', '2026-02-01'],
   ['下个月5号还信用卡3000', '还信用卡3000', '2026-02-05'],
   ['交报告 2/20', '交报告', '2026-02-20'],
+  ['明晚七点和小王去吃饭', '和小王去吃饭', '2026-02-01', '19:00'],
+  ['周五前交作业', '交作业', '2026-02-06'],
+  ['打电话 10086', '打电话 10086', '2026-01-31'],
 ])('@quick %s is a task', (entry, text, dueDate, time?: string) => {
   const task = { type: 'add_task', text, period: 'daily', dueDate, ...(time && { time }) };
   expect(parseQuickInput(`@quick ${entry}`, now)).toEqual([task]);
 });
 
-test.each(['打车15 奶茶12', '打车 15，奶茶 12', '打车15块、奶茶12块', '打车15奶茶12'])('@quick %s are two', (entry) => {
-  const actions = parseQuickInput(`@quick ${entry}`, now);
-  expect(actions?.map(({ note, amount }) => [note, amount])).toEqual([
-    ['打车', 15],
-    ['奶茶', 12],
-  ]);
-});
+test.each(['打车15 奶茶12', '打车 15，奶茶 12', '打车15块、奶茶12块', '打车15奶茶12', '打车15+奶茶12'])(
+  '@quick %s are two',
+  (entry) => {
+    const actions = parseQuickInput(`@quick ${entry}`, now);
+    expect(actions?.map(({ note, amount }) => [note, amount])).toEqual([
+      ['打车', 15],
+      ['奶茶', 12],
+    ]);
+  },
+);

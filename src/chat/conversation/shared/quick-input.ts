@@ -1,7 +1,7 @@
-import { timeIn } from '../../../base/data/shared/clock-times';
 import { localDateStr } from '../../../base/data/shared/dates';
 import { QUANTITIES, readQuantity } from '../../../base/data/shared/quantities';
-import { type Calendar, type SpokenDays, spokenDays } from '../../../base/data/shared/spoken-days';
+import type { Calendar, SpokenDays } from '../../../base/data/shared/spoken-days';
+import { spokenMoment } from '../../../base/data/shared/spoken-moments';
 import { festivalsAround } from '../../../life/calendar/shared/festivals';
 import type { ChatAction } from '../../actions/shared/actions';
 
@@ -13,6 +13,10 @@ interface Category {
 
 /** The first one with a word in the description decides. */
 const CATEGORIES: readonly Category[] = [
+  // Whose money it is says more than what it was for: "报销机票".
+  { category: '工资', type: 'income', words: /工资|奖金|兼职|报销|理财|(?<![发给送].*)红包/ },
+  { category: '赠与', type: 'income', words: /压岁钱|给我[转打发]/ },
+  { category: '其他', type: 'income', words: /退款|退费|利息|收益|分红|稿费|返现|还我/ },
   {
     category: '餐饮',
     words: /饭|餐|面包|外卖|食堂|小吃|奶茶|咖啡|饮料|水果|零食|早餐|午饭|晚饭|午餐|晚餐|买菜|食材/,
@@ -21,11 +25,14 @@ const CATEGORIES: readonly Category[] = [
   { category: '购物', words: /衣服|鞋|(?<!红)包|化妆品|护肤品|日用品|超市|淘宝|购物/ },
   { category: '娱乐', words: /电影|游戏|KTV|旅游|门票|娱乐/ },
   { category: '医疗', words: /看病|药|挂号|检查|医疗/ },
-  { category: '工资', type: 'income', words: /工资|奖金|兼职|报销|理财|(?<![发给送].*)红包/ },
   { category: '其他', words: /租金|房租|物业|水电|电费|水费|网费|话费/ },
 ];
 
 const TASK_VERBS = /交|完成|做|写|买|去|开会|提交|整理|复习|打电话/;
+/** Of these, what costs nothing: "打电话 10086" and "整理照片 2026" are no sums. */
+const UNPAID = /完成|写|开会|提交|整理|复习|打电话/;
+/** "每周五写周报" is more than one task. */
+const REPEATED = /每(?:天|日|晚|早|个?月|年|周|星期|礼拜)/;
 
 /** Letters, digits and signs before a number make it a part of something else: "T2", "30-40", "第3", "x2". */
 const PART_OF_MORE = /[\p{Script=Latin}\d.:/第*×+~-]$/u;
@@ -34,8 +41,11 @@ const LONGEST_SUM = 20;
 const NO_SUM = /^(?:[^\d十百千万块毛元]+|0\d+|\d{8,})$/;
 
 const SPENT_ON = CATEGORIES.flatMap(({ words }) => words.source.match(/(?<=^|\|)\p{Script=Han}{2,}(?=$|\|)/gu) ?? []);
-/** Between two bookings: "打车15、奶茶12", "打车15奶茶12". */
-const BETWEEN = new RegExp(`[\\s,，、；;]+|(?<=[\\d元块钱])(?=${SPENT_ON.join('|')})`);
+/** Between two bookings: "打车15、奶茶12", "打车15奶茶12", "理发38+洗头15". */
+const BETWEEN = new RegExp(
+  `[\\s,，、；;]+|(?<=[\\d元块钱])(?:\\s*[+＋]\\s*(?=\\p{Script=Han})|(?=${SPENT_ON.join('|')}))`,
+  'u',
+);
 
 /** "@quick" and white space, as the user types it in front of a short entry. */
 export const QUICK_PREFIX = /^@quick\s+/i;
@@ -51,25 +61,26 @@ interface Moment {
   time: string | undefined;
   /** What is neither. */
   rest: string;
+  /** A time is named, but not which one: "3点开会". */
+  isOpen: boolean;
 }
 
 /** null: the entry speaks of several days. */
 function momentOf(text: string, now: Date, leans: Calendar['leans']): Moment | null {
   const today = localDateStr(now);
-  // Where it stands alone, "1/20" is no fraction.
-  const entry = text.replace(/(?<=^|\s)(\d{1,2})\/(\d{1,2})(?=\s|$)/, '$1月$2日');
-  const [days, ...others] = spokenDays(entry, { today, leans, festivals: festivalsAround(today) });
-  if (others.length > 0) return null;
-  const { index = 0, length = 0 } = days ?? {};
-  const untimed = entry.slice(0, index) + ' '.repeat(length) + entry.slice(index + length).replace(/^(?:之?前)?的/, '');
-  const clock = timeIn(untimed);
+  // Where it stands alone, "1/20" is no fraction; nor is "1.20" in front of all else.
+  const entry = text.replace(/(?<=^|\s)(\d{1,2})\/(\d{1,2})(?=\s|$)|^(\d{1,2})\.(\d{1,2})(?=\s)/, '$1$3月$2$4日');
+  const { days, clock, rest } = spokenMoment(entry, { today, leans, festivals: festivalsAround(today) });
+  if (days.length > 1) return null;
   return {
-    days,
-    time: clock?.time,
-    rest: untimed
-      .replace(clock?.words ?? '', ' ')
+    days: days[0],
+    time: clock?.time ?? undefined,
+    rest: rest
+      .replace(days[0] || clock?.time ? /(?<=^|\s)(?:(?:之|以)?前(?![往台面])的?|的)/ : '', '')
+      .replace(/[。.！!]+$/, '')
       .trim()
       .replace(/\s{2,}/g, ' '),
+    isOpen: clock !== null && !clock.time,
   };
 }
 
@@ -79,7 +90,7 @@ function bookingIn(entry: string): { note: string; amount: number } | null {
     const [before, written] = [entry.slice(0, at), entry.slice(at)];
     const amount =
       /^\s/.test(written) || PART_OF_MORE.test(before) ? null : readQuantity(written, QUANTITIES.money).value;
-    const note = before.replace(/[\s,，、；;]+$/, '');
+    const note = before.replace(/[\s,，、；;:：=]+$/, '');
     if (amount && note && !NO_SUM.test(written)) return { note, amount };
   }
   return null;
@@ -106,6 +117,7 @@ function parseTransactions(entry: string, now: Date): ChatAction[] | null {
   const bookings = rest ? bookingsIn(rest) : null;
   // Nothing is spent tomorrow yet.
   if (!bookings?.length || date > localDateStr(now) || (days && days.to !== date)) return null;
+  if (bookings.some(({ note }) => UNPAID.test(note) && !CATEGORIES.some(({ words }) => words.test(note)))) return null;
   return bookings.map(({ note, amount }) => {
     const found = CATEGORIES.find(({ words }) => words.test(note));
     const { category = '其他', type = 'expense' } = found ?? {};
@@ -114,9 +126,9 @@ function parseTransactions(entry: string, now: Date): ChatAction[] | null {
 }
 
 function parseTask(entry: string, now: Date): ChatAction[] | null {
-  const { days, time, rest: text = '' } = momentOf(entry, now, 'future') ?? {};
+  const { days, time, rest: text = '', isOpen } = momentOf(entry, now, 'future') ?? {};
   const dueDate = days?.to ?? localDateStr(now);
   const isTask = time || TASK_VERBS.test(text) || bookingIn(text);
-  if (!text || !isTask || dueDate < localDateStr(now)) return null;
+  if (!text || !isTask || isOpen || REPEATED.test(entry) || dueDate < localDateStr(now)) return null;
   return [{ type: 'add_task', text, period: 'daily', dueDate, ...(time && { time }) }];
 }

@@ -1,7 +1,7 @@
-import { timeIn } from '../../../../base/data/shared/clock-times';
 import { localDateStr } from '../../../../base/data/shared/dates';
 import { isRecord, type JsonRecord, recordOf } from '../../../../base/data/shared/objects';
 import { spokenDay } from '../../../../base/data/shared/spoken-days';
+import { spokenMoment } from '../../../../base/data/shared/spoken-moments';
 import { meantPath } from '../../../../base/files/main/paths';
 import type { CronJobInput } from '../../../../shell/bridge/shared/types';
 import type { CronJob } from '../../../../shell/store/shared/records';
@@ -118,9 +118,11 @@ const ISO_TIME = /^(\d{4}-\d{2}-\d{2})T\d{2}:\d{2}(:\d{2}(\.\d+)?)?(Z|[+-]\d{2}:
 function momentIn(text: string, now: Date): number | null {
   const calendar = { today: localDateStr(now), leans: 'future' as const };
   const [, isoDay] = ISO_TIME.exec(text) ?? [];
-  const { time, words } = timeIn(text) ?? { time: '00:00', words: '' };
-  const day = spokenDay(isoDay ?? text.replace(words, '').trim(), calendar);
-  return day ? Date.parse(isoDay ? text : `${day}T${time}`) : null;
+  if (isoDay) return spokenDay(isoDay, calendar) ? Date.parse(text) : null;
+  const { days, clock, rest } = spokenMoment(text, calendar);
+  const [named] = rest.trim() ? [] : days;
+  const day = named?.from === named?.to ? (named?.from ?? spokenDay(rest, calendar)) : null;
+  return day && clock?.time !== null ? Date.parse(`${day}T${clock?.time ?? '00:00'}`) : null;
 }
 
 async function remove(store: JobList, { jobId }: JsonRecord): Promise<ToolResult> {
