@@ -1,3 +1,4 @@
+import { blockText } from './block-text';
 import { type Block, isBlock } from './page-tree';
 import type { Remainder } from './remainder';
 
@@ -69,9 +70,6 @@ function memberTest(blocks: readonly Block[]): (block: Block) => boolean {
 
 const isLabel = (block: Block | undefined): boolean =>
   block !== undefined && block.plain + block.linked <= 40 && LABEL.test(blockText(block).trim());
-
-export const blockText = (block: Block): string =>
-  block.parts.map((part) => (typeof part === 'string' ? part : isBlock(part) ? blockText(part) : '')).join('');
 
 /** Links to files belong to the article that they are attached to. */
 export const leadsToFiles = (block: Block): boolean =>

@@ -1,4 +1,6 @@
-import { blockText, findAdornments, leadsToFiles } from './adornments';
+import { findAdornments, leadsToFiles } from './adornments';
+import { blockText, holdsWords, isFoot, kindOf, saysSomething } from './block-text';
+import { findReadControls } from './controls';
 import { type Block, isBlock, type PageTree } from './page-tree';
 import { Remainder } from './remainder';
 
@@ -17,8 +19,6 @@ const SMALL = 1000;
 const MUCH = 200;
 /** A line of text: shorter ones are no article, and no paragraph that counts whatever links are in it. */
 const LINE = 100;
-/** Shorter texts beside links only greet. */
-const GREETING = 20;
 /** A part that holds so much of an article's sentences is the article. */
 const MOST = 0.85;
 
@@ -79,7 +79,7 @@ function findLeftovers(tree: PageTree, isTextAlone: boolean): Block[] {
   const [page] = blocks;
   const half = page.plain / 2;
   const isThread = areCommentsThePage(tree);
-  const buttons = textsOfButtons(blocks);
+  const read = findReadControls(blocks);
   const headed = new Set<Block>();
   for (const { tag, parent } of blocks)
     if (tag === 'h1') for (let at = parent; at && !headed.has(at); at = at.parent) headed.add(at);
@@ -89,38 +89,12 @@ function findLeftovers(tree: PageTree, isTextAlone: boolean): Block[] {
     if (leftover === 'frame') return isTextAlone && plain < half;
     if (leftover === 'machine') return true;
     if (leftover === 'signs') return !holdsWords(block);
-    if (leftover === 'button') return !isChoice(block) && !isQuestion(block, buttons);
-    if (block.tag === 'form' && leftover === 'part' && isPost(block, blocks)) return false;
+    if (leftover === 'button') return !read.has(block);
+    if (block.tag === 'form' && leftover === 'part' && read.has(block)) return false;
     if (leftover === 'comments') return !isThread && !headed.has(block);
     if (leftover === 'hidden' && page.worth - block.worth >= SMALL / 2) return true;
     return (plain < half || plain === 0) && (leftover !== 'name' || plain < SMALL || plain < linked * 3);
   });
-}
-
-/** One of several buttons in a row, such as the sizes of a shirt. */
-const isChoice = (block: Block): boolean =>
-  block.parent!.parts.some((part) => isBlock(part) && part !== block && part.tag === 'button' && holdsWords(part));
-
-/** By the kind of a button, what all of that kind say. */
-function textsOfButtons(blocks: readonly Block[]): ReadonlyMap<string, ReadonlySet<string>> {
-  const texts = new Map<string, Set<string>>();
-  for (const block of blocks)
-    if (block.tag === 'button') texts.set(kindOf(block), (texts.get(kindOf(block)) ?? new Set()).add(blockText(block)));
-  return texts;
-}
-
-/** One of several questions, each right above its answer. */
-function isQuestion(block: Block, buttons: ReadonlyMap<string, ReadonlySet<string>>): boolean {
-  const { parts } = block.parent!;
-  const next = parts.slice(parts.indexOf(block) + 1).find((part) => typeof part !== 'string' || part.trim());
-  return buttons.get(kindOf(block))!.size > 1 && next !== undefined && isBlock(next) && saysSomething(next);
-}
-
-/** Some forums put each post in a form of its own, also with a field for the answer. */
-function isPost(form: Block, blocks: readonly Block[]): boolean {
-  if (!form.asks && saysSomething(form)) return true;
-  const like = blocks.filter((block) => block.tag === 'form' && kindOf(block) === kindOf(form));
-  return like.length > 1 && form.plain > form.linked && like.some(saysSomething);
 }
 
 const THREAD_NAMES = /(?:^|[\s_-])(?:threads?|topics?|forums?|bbs|discussions?|commentarea|comment-tree)(?=$|[\s_-])/i;
@@ -135,8 +109,6 @@ function areCommentsThePage({ blocks, isArticle }: PageTree): boolean {
   if (rest.amountsOf(findHeart(page, rest)).worth < MUCH) return true;
   return !isArticle && blocks.some(({ leftover, id, classes }) => !leftover && THREAD_NAMES.test(`${classes} ${id}`));
 }
-
-const holdsWords = (block: Block): boolean => /\p{L}/u.test(blockText(block));
 
 /** What the page itself calls its article, unless far more text stands elsewhere; else the page. */
 function findStart(blocks: readonly [Block, ...Block[]], rest: Remainder): Block {
@@ -177,8 +149,6 @@ function namedArticle(blocks: readonly [Block, ...Block[]], rest: Remainder): Bl
   }
   return largest('main')[0] ?? blocks[0];
 }
-
-const kindOf = ({ tag, classes, id }: Block): string => `${tag} ${classes.trim() || id.replace(/\d+/g, '')}`;
 
 /** Members of one list. Cells of a table that only lays out the page are none. */
 const isOneKind = (a: Block, b: Block): boolean =>
@@ -278,12 +248,3 @@ const holds = (block: Block, tags: RegExp): boolean =>
 const MONTH = '(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*\\.?';
 const YEAR = '(?:19|20)\\d\\d';
 const DATE = new RegExp(`\\b(?:${YEAR}\\s*[-./年]\\s*\\d|(?:${MONTH} \\d\\d?|\\d\\d? ${MONTH}),? ${YEAR})`, 'i');
-
-const isFoot = (block: Block): boolean => /©|版权所有|ICP|copyright|all rights reserved/i.test(blockText(block));
-
-/** Whether a block holds a sentence: a greeting beside links and the foot of a page are none. */
-function saysSomething(block: Block): boolean {
-  const { plain, linked } = block;
-  const isOwn = plain > (plain < GREETING ? linked * 3 : linked);
-  return isOwn && /[。！？…]|[.!?](?!\w)/.test(blockText(block)) && !isFoot(block);
-}

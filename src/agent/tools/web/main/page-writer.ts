@@ -69,6 +69,8 @@ const SPACED = /^(p|h[1-6]|table|pre|blockquote|ul|ol|dl|figure)$/;
 /** A cell with more text, or with so much that it is half of the page, belongs to a table that lays out a page. */
 const MAX_CELL = 500;
 const LARGE_CELL = 100;
+/** How many marks may stand between a picture and the words beside it. */
+const FAR = 8;
 
 /** Writes an article as Markdown, or as plain paragraphs, one a line. */
 export class PageWriter {
@@ -198,15 +200,14 @@ const signsIn = (block: Block): string[] =>
 /** Whether words stand on both sides of a picture, in its line. */
 function isInSentence(parts: readonly Part[], place: number): boolean {
   const part = parts[place]!;
-  if (typeof part === 'string' || !('picture' in part)) return false;
-  const isSaid = (step: 1 | -1): boolean => {
-    for (let at = place + step; ; at += step) {
-      const beside = parts[at];
-      if (typeof beside === 'string' && beside.trim()) return true;
-      if (beside === undefined || beside === LINE_END || isBlock(beside)) return false;
-    }
+  if (typeof part === 'string' || !('picture' in part) || !part.picture) return false;
+  const isSaid = (beside: readonly Part[]): boolean => {
+    const words = beside.find((other) =>
+      typeof other === 'string' ? other.trim() : other === LINE_END || isBlock(other),
+    );
+    return typeof words === 'string';
   };
-  return isSaid(-1) && isSaid(1);
+  return isSaid(parts.slice(Math.max(0, place - FAR), place).reverse()) && isSaid(parts.slice(place + 1, place + FAR));
 }
 
 function pageOf(block: Block): Block {

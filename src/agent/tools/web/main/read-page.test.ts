@@ -396,6 +396,16 @@ test.each([
 });
 
 test('broken pages without end take no longer than whole ones', () => {
-  for (const piece of ['<div>', '<b>x', '</p><table>', '<a href=x>', '<li class="ad">', '<!--', '<script>'])
+  for (const piece of [
+    '<div>',
+    '<b>x',
+    '</p><table>',
+    '<a href=x>',
+    '<li class="ad">',
+    '<!--',
+    '<script>',
+    '<i class=icon-check></i>',
+    '<form>好。',
+  ])
     expect(read(`<p>好</p>${piece.repeat(200_000)}`)).toMatch(/^好/);
 });
