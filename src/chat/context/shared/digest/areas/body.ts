@@ -26,8 +26,13 @@ function recordText(record: BodyRecord, today: Day): string {
   return [dayText(record.date, today), ...values, record.note].filter(Boolean).join(' ');
 }
 
-/** The newest value, the one of a month ago and the first. */
-function course(records: readonly BodyRecord[], measure: Measure, { today, now }: UserRecords): string {
+/** The newest value, the one of a month ago and the first. Its day is told unless it is `toldDay`. */
+function course(
+  records: readonly BodyRecord[],
+  measure: Measure,
+  { today, now }: UserRecords,
+  toldDay: Day | undefined,
+): string {
   const all = records.filter((record) => record[measure] != null);
   const [newest, first] = [all.at(-1), all[0]];
   if (!newest || !first) return '';
@@ -35,7 +40,8 @@ function course(records: readonly BodyRecord[], measure: Measure, { today, now }
   const earlier = [all.findLast(({ date }) => date <= monthAgo), first].filter((record) => record && record !== newest);
   const told = [...new Set(earlier)].map((record) => `${dayText(record!.date, today)} ${record![measure]}`);
   const compared = told.length > 0 ? `（${told.join('，')}）` : '';
-  return `${dayText(newest.date, today)} ${measured(newest, measure)}${compared}`;
+  const day = newest.date === toldDay ? '' : `${dayText(newest.date, today)} `;
+  return `${day}${measured(newest, measure)}${compared}`;
 }
 
 function goals(stats: BodyStats): string {
@@ -60,10 +66,10 @@ export const body: Area = {
     const plan = readPlan(records.read('weeklyTrainingPlan'))
       .days.map((items, day) => items.length > 0 && `${PLAN_DAYS[day]} ${items.map(({ text }) => text).join('、')}`)
       .filter(Boolean);
+    const newest = all.findLast((record) => MEASURES.some((measure) => record[measure] != null))?.date;
+    const courses = MEASURES.map((measure) => course(all, measure, records, newest)).filter(Boolean);
     return [
-      MEASURES.map((measure) => course(all, measure, records))
-        .filter(Boolean)
-        .join('；'),
+      courses.length > 0 && `${dayText(newest!, records.today)} 量的：${courses.join('；')}`,
       [stats.heightCm && `身高 ${stats.heightCm}cm`, bmi && `BMI ${bmi}`, goals(stats)].filter(Boolean).join('，'),
       plan.length > 0 && `每周训练计划：${plan.join('；')}`,
     ];

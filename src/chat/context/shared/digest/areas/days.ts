@@ -44,8 +44,9 @@ function missedDays({ checkIns, now, today }: UserRecords, period?: Period): str
   const first = Object.keys(checkIns).sort()[0] ?? today;
   const before = Array.from({ length: COUNTED_DAYS }, (_, ago) => localDateStr(addDays(now, -ago - 1)));
   const missed = before.filter((day) => day >= first && !checkIns[day] && (!period || within(period, day)));
-  const told = missed.slice(0, SHOWN_MISSED).map((day) => dayText(day, today));
-  return told.length > 0 ? `，${period ? '' : '最近'}漏签 ${told.join('、')}` : '';
+  const told = missed.map((day) => dayText(day, today));
+  const since = !period && first < before.at(-1)! ? `近 ${COUNTED_DAYS} 天` : '';
+  return told.length > 0 ? `，${since}漏签 ${told.length} 天：${listed(told, SHOWN_MISSED, '天')}` : '';
 }
 
 /** Check-ins and moods: nobody's secret. */

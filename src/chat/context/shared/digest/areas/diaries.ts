@@ -36,11 +36,11 @@ export const diaries: Area = {
   now(records) {
     const all = diariesOf(records);
     const first = all.at(-1);
-    const earlier = all
-      .slice(SHOWN, SHOWN + NAMED)
-      .map(({ date, content }) => `${dayText(date, records.today)} ${brief(content, CHARS_OF_NAMED)}`);
+    const opening = ({ date, content }: DiaryRecord): string =>
+      `${dayText(date, records.today)} ${brief(content, CHARS_OF_NAMED)}`;
+    const earlier = all.slice(SHOWN, SHOWN + NAMED).map(opening);
     return [
-      first && `共 ${all.length} 篇，第一篇是 ${dayText(first.date, records.today)}写的，最近的：`,
+      first && `共 ${all.length} 篇，第一篇（${opening(first)}），最近的：`,
       ...all.slice(0, SHOWN).map((diary) => told(records, diary, brief(diary.content, CHARS))),
       earlier.length > 0 && `再往前，只列开头：${earlier.join('；')}`,
     ];

@@ -1,3 +1,4 @@
+import { localDateStr } from '../../../../../base/data/shared/dates';
 import { ownValue } from '../../../../../base/data/shared/objects';
 import { getAchievementDef } from '../../../../../life/growth/shared/achievement-definitions';
 import type { ActionType } from '../../../../../life/growth/shared/action-rules';
@@ -5,7 +6,13 @@ import { ATTR_META, ATTRS, completeStats, expForNextLevel } from '../../../../..
 import { gainsOf, newestBehaviours, sourceLabel } from '../../../../../life/growth/shared/behaviour-groups';
 import { eventDay } from '../../../../../life/growth/shared/behaviours';
 import { getChallengeDef } from '../../../../../life/growth/shared/challenge-definitions';
-import { getDayIndex, hasEnded, statsOf } from '../../../../../life/growth/shared/challenge-progress';
+import {
+  getDayIndex,
+  hasEnded,
+  isDayComplete,
+  offsetDate,
+  statsOf,
+} from '../../../../../life/growth/shared/challenge-progress';
 import { activeRun, behaviourVariety, growthForce } from '../../../../../life/growth/shared/momentum';
 import type { ChallengeInstance, DataArea } from '../../../../../shell/store/shared/records';
 import type { UserRecords } from '../../user-records';
@@ -16,6 +23,7 @@ const SHOWN_BEHAVIOURS = 3;
 const SHOWN_MILESTONES = 5;
 const SHOWN_ACHIEVEMENTS = 10;
 const SHOWN_EARLIER = 3;
+const SHOWN_MISSED = 3;
 /** Achievements of the life simulation belong to it alone. */
 const OF_LIFE_SIM = 'ls-';
 
@@ -65,9 +73,11 @@ export const challenge: Area = {
     const { name, items, durationDays } = definition;
     const { totalDays, maxStreak } = statsOf(definition, running, days);
     const isDone = (id: string): boolean => days[today]?.[id] === true;
+    const before = Array.from({ length: getDayIndex(running, today) - 1 }, (_, n) => offsetDate(running.startDate, n));
+    const missed = before.filter((day) => !isDayComplete(definition, days[day])).map((day) => dayText(day, today));
     const daysOf = (id: string): number => Object.values(days).filter((day) => day[id] === true).length;
     return [
-      `进行中：${name}，${dayText(running.startDate, today)}开始，今天是第 ${getDayIndex(running, today)}/${durationDays} 天；全部做满的累计 ${totalDays} 天，最长连续 ${maxStreak} 天`,
+      `进行中：${name}，${dayText(running.startDate, today)}开始，今天是第 ${getDayIndex(running, today)}/${durationDays} 天；全部做满的累计 ${totalDays} 天，最长连续 ${maxStreak} 天${missed.length > 0 ? `，没做满的有 ${listed(missed.reverse(), SHOWN_MISSED, '天')}` : ''}`,
       `今天完成 ${items.filter(({ id }) => isDone(id)).length}/${items.length} 项。清单（id:name:今天做了吗，共做到几天）：`,
       ...items.map((item) => `- ${item.id}:${item.name}:${isDone(item.id) ? '是' : '否'}，共 ${daysOf(item.id)} 天`),
       earlierChallenges(records, running),
@@ -140,7 +150,8 @@ export const lifeSim: Area = {
       `成长力：${Math.round(growthForce({ stats, events }, now))}（连续活跃 ${activeRun(events, now)} 天，近 7 天有 ${behaviourVariety(events, now)} 种行动）`,
       `五维属性（等级，经验/升级所需）：${attributes.join('、')}`,
       newest.length > 0 && `最近成长事件：${newest.join('、')}`,
-      milestones.length > 0 && `最近里程碑：${milestones.map(({ title }) => title).join('、')}`,
+      milestones.length > 0 &&
+        `最近里程碑：${milestones.map(({ title, unlockedAt }) => `${title}${unlockedAt ? `（${dayText(localDateStr(new Date(unlockedAt)), records.today)}）` : ''}`).join('、')}`,
       achievements(records, true),
     ];
   },

@@ -1,4 +1,4 @@
-import { addDays, localDateStr } from '../../../../../base/data/shared/dates';
+import { addDays, localDateStr, parseDay } from '../../../../../base/data/shared/dates';
 import { stageForLevel } from '../../../../../companion/pet/shared/growth';
 import { presentWeather } from '../../../../../desk/weather/shared/present';
 import { localAlmanac } from '../../../../../life/calendar/shared/almanac';
@@ -29,14 +29,15 @@ export const weather: Area = {
   now({ read, now, today }) {
     const present = presentWeather(read('weatherCache'), now.getTime());
     if (!present) return [];
-    const { desc, temp, apparent_temp, humidity, city, wind_dir, sunset, hourly, forecast } = present.record;
+    const { desc, temp, apparent_temp, humidity, city, wind, wind_dir, sunrise, sunset, hourly, forecast } =
+      present.record;
     const days = forecast.slice(0, FORECAST_DAYS).map((day) => forecastOf(day, today));
     const details = [
       `${desc ?? ''} ${temp}°C`.trim(),
       apparent_temp != null && `体感${apparent_temp}°C`,
       `湿度${humidity}%`,
-      wind_dir,
-      sunset && `日落${sunset.slice(-5)}`,
+      wind != null && `${wind_dir || '风'}${wind}km/h`,
+      sunset && `日出${sunrise.slice(-5)}日落${sunset.slice(-5)}`,
       city,
       present.updated,
     ];
@@ -56,19 +57,20 @@ export const weather: Area = {
 
 const AHEAD_DAYS = 90;
 const SHOWN_HOLIDAYS = 3;
+const AROUND_DAYS = 10;
 /** Of a longer time people are told the good days that are near. */
 const GOOD_DAYS = 14;
 
-/** The coming holidays, each with its first day and its length, and the working days that make up for them. */
-function holidays({ read, now, today }: UserRecords): string[] {
-  const thisYear = now.getFullYear();
-  const years = [thisYear, thisYear + 1].map((year) => holidaysOfYear(read('holidayCache'), year));
+/** The holidays of some days, each with its first day and its length, and the working days that make up for them. */
+function holidays({ read, today }: UserRecords, start: Date, length: number): string[] {
+  const [from, to] = [localDateStr(start), localDateStr(addDays(start, length))];
+  const firstYear = start.getFullYear();
+  const years = [firstYear, firstYear + 1].map((year) => holidaysOfYear(read('holidayCache'), year));
   const known: Record<Day, string> = Object.assign({}, ...years.map((year) => year.holidays));
-  const lastDay = localDateStr(addDays(now, AHEAD_DAYS));
-  const workdays = years.flatMap((year) => Object.keys(year.workdays)).filter((day) => today <= day && day < lastDay);
+  const workdays = years.flatMap((year) => Object.keys(year.workdays)).filter((day) => from <= day && day < to);
   const found: { name: string; first: Day; days: number }[] = [];
-  for (let ahead = 0; ahead < AHEAD_DAYS; ahead++) {
-    const day = localDateStr(addDays(now, ahead));
+  for (let ahead = 0; ahead < length; ahead++) {
+    const day = localDateStr(addDays(start, ahead));
     const name = known[day];
     const last = found.at(-1);
     if (name && last?.name === name) last.days += 1;
@@ -92,8 +94,8 @@ export const calendar: Area = {
   title: '日历',
 
   now(records) {
-    const { today } = records;
-    const coming = holidays(records);
+    const { today, now } = records;
+    const coming = holidays(records, now, AHEAD_DAYS);
     return [
       `${fullDay(today, today)}，${lunarDay(today)}`,
       coming.length > 0 && `接下来的节假日：${coming.join('、')}`,
@@ -104,14 +106,18 @@ export const calendar: Area = {
   during(records, { from, to, name, title }) {
     const { today, now } = records;
     if (to < today) return [];
+    const isFar = from > localDateStr(addDays(now, AHEAD_DAYS));
+    // People name a holiday by its festival, which may lie in its midst.
+    const off = isFar ? holidays(records, addDays(parseDay(from)!, -AROUND_DAYS), 2 * AROUND_DAYS) : [];
+    const near = off.length > 0 && `${name}前后的节假日：${off.join('、')}`;
     if (from === to) {
       const { yi, ji, chong, jiri } = almanacOf(records, from);
-      return [`${title}黄历：${lunarDay(from)}，${jiri ? '吉日，' : ''}宜 ${yi}；忌 ${ji}；${chong}`];
+      return [near, `${title}黄历：${lunarDay(from)}，${jiri ? '吉日，' : ''}宜 ${yi}；忌 ${ji}；${chong}`];
     }
     const good = Array.from({ length: GOOD_DAYS }, (_, ahead) => localDateStr(addDays(now, ahead)))
       .filter((day) => from <= day && day <= to && almanacOf(records, day).jiri)
       .map((day) => `${dayText(day, today)}宜 ${almanacOf(records, day).yi}`);
-    return [good.length > 0 && `${name}的吉日：${good.join('、')}`];
+    return [near, good.length > 0 && `${name}的吉日：${good.join('、')}`];
   },
 };
 
@@ -128,7 +134,7 @@ export const pet: Area = {
     const care = `今天喂过 ${feed?.count ?? 0} 次、摸过 ${petted?.count ?? 0} 次、玩过 ${play?.count ?? 0} 次`;
     const draws = read('petGacha')?.count ?? 0;
     return [
-      `${pet.name ? `用户给你取的名字：${pet.name}；` : ''}等级 ${level} 级（${stageForLevel(level).name}期${since}），亲密度 ${pet.intimacy ?? 0}，${care}；金币 ${pet.coins ?? 0}，扭蛋抽过 ${draws} 次`,
+      `${pet.name ? `用户给你取的名字：${pet.name}；` : ''}等级 ${level} 级（${stageForLevel(level).name}期${since}），亲密度 ${pet.intimacy ?? 0}，${care}；金币 ${pet.coins ?? 0}${pet.dailyCoins?.date === today ? `（今天得了 ${pet.dailyCoins.got}）` : ''}，扭蛋抽过 ${draws} 次`,
     ];
   },
 };
