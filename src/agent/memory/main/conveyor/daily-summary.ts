@@ -75,7 +75,7 @@ async function summarize(
   });
   if (!reply.ok) return { ok: false, error: reply.error || '摘要模型调用失败', status: reply.status };
   const { usage, model, local, source } = reply;
-  const body = notesIn(reply.text, MAX_DAILY_BODY_CHARS);
+  const body = notesIn(reply.text, MAX_DAILY_BODY_CHARS, `${before}\n${fragment}`);
   if (!body) return { ok: false, error: reply.text.trim() ? NO_NOTES : '摘要模型返回空内容', usage, model, local };
   if (before && !canReplace(body, before, fragment)) return { ok: false, error: LOSES, usage, model, local };
   replaceFileSync(path, `## ${date}\n\n${body}\n`);

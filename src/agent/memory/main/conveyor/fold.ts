@@ -83,7 +83,7 @@ async function fold({ memoryDir, apiConfig, fetch, signal }: MemoryCall, expired
     ],
     { fetch, signal, temperature: 0, maxTokens: MAX_TOKENS, purpose: '记忆传送带·长期折叠' },
   );
-  const body = notesIn(reply.text, MAX_LONGTERM_BODY_CHARS);
+  const body = notesIn(reply.text, MAX_LONGTERM_BODY_CHARS, `${before}\n${diaries}`);
   const { usage, model, local } = reply;
   const isWhole = body.length * MOST_SHORTENED >= diaries.length && canReplace(body, before, diaries);
   if (!reply.ok || !body || !isWhole) {

@@ -2,28 +2,29 @@ import { cutText } from '../../../../base/data/shared/text';
 import { pairsOf, shareIn } from '../../shared/tokenize';
 import { normalizeLLMBody } from './files';
 
-/** A point of a list, or a line that begins as it was asked to. */
-const NOTE = /^\s*(?:[-*•·–—]|\d+[.、)）])\s*\S|^\s*用户/;
+/** A point of a list, as it is asked for. */
+const POINT = /^\s*(?:\*\s|[-•·–—]|\d+[.、)）])\s*\S/;
 
 export const NO_NOTES = '模型没有给出摘要';
 export const LOSES = '新的摘要丢掉了原有的内容，没有采用';
 
 /** The share that has to stay of a text, and the shares of words that two texts have in common at least. */
 const LENGTH_LEFT = 1 / 3;
-const KEPT = 0.25;
+const KEPT = 0.1;
 const OWN = 0.1;
+/** Of a line without a bullet. */
+const TOLD = 0.4;
 /** Of fewer pairs a single change may replace most, and nothing is told by those that are shared. */
 const MANY_PAIRS = 20;
 const SOME_PAIRS = 6;
 
-/** What a model has noted down, in whole lines, without what it says around that; "" where it only talks. */
-export function notesIn(reply: string, maxChars: number): string {
+/** What a model has noted down of a text, in whole lines, without what it says around that; "" where it only talks. */
+export function notesIn(reply: string, maxChars: number, told: string): string {
+  const source = pairsOf(told);
+  const isNote = (line: string): boolean => POINT.test(line) || shareIn(source, pairsOf(line)) >= TOLD;
   const lines = normalizeLLMBody(reply, reply.length).split('\n');
   const notes = lines
-    .slice(
-      lines.findIndex((line) => NOTE.test(line)),
-      lines.findLastIndex((line) => NOTE.test(line)) + 1,
-    )
+    .slice(lines.findIndex(isNote), lines.findLastIndex(isNote) + 1)
     .join('\n')
     .trim();
   if (notes.length <= maxChars) return notes;

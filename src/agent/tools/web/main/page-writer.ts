@@ -101,7 +101,8 @@ export class PageWriter {
   private addPart(part: Exclude<Part, Block>, text: TextWriter, isInSentence: boolean): void {
     if (typeof part === 'string') text.words(part);
     else if ('picture' in part) {
-      if (part.picture) this.pictures.push(part.picture);
+      // A formula illustrates nothing.
+      if (part.picture && !part.sign?.isWord) this.pictures.push(part.picture);
       if (part.sign?.isWord || (part.picture && isInSentence)) text.words(part.sign?.text ?? '');
     } else if (part === LINE_END) text.endLine();
     else if (part.open !== undefined) text.open(part.open);
