@@ -289,8 +289,6 @@ find . -type f | xargs chmod a+r
 echo $(ls -A) > out
 grep -rn TODO src | tee out
 tar czf a.tgz src
-rsync -a src a.example:
-aws s3 sync src s3://a
 git add .git*
 prettier --write .p* src/*.ts
 sed -i s/a/b/ a.txt && sort -u -o a.txt a.txt

@@ -82,6 +82,7 @@ yarn npm publish
 git tag -d v1
 git config core.hooksPath hooks
 git config set alias.x '!x'
+alias r=rm; r x
 gh -R me/app release delete v1
 gh api -X DELETE /repos/me/app
 kubectl delete pod x
@@ -177,6 +178,10 @@ wget -q https://a.example/get.py && python3 get.py
 (crontab -l; echo '* * * * * x') | crontab -
 php artisan migrate:fresh --force
 npx prisma migrate reset --force
+mysql app < migration.sql
+pg_restore -c -d app a.dump
+rsync -a dist/ me@host:/var/www
+aws s3 sync dist s3://site
 pnpm prisma db push
 .venv/bin/python manage.py migrate
 docker compose exec web python manage.py migrate

@@ -21,9 +21,9 @@ const CHANGES_TABLES = new RegExp(
     '(?:manage\\.py|django-admin|artisan|console|rails|rake|db|wp|drush|cake|yii|spark|ace|typeorm|sequelize|knex|flask|mix|sqlx|diesel|bin/\\w+) .*' +
       '(?:flush|sqlflush|loaddata|db[:. ]?(?:wipe|seed|drop|reset|setup|prepare|push|fresh|upgrade|downgrade|rollback|create|schema:load|truncate)' +
       '|database[:. ](?:drop|reset|setup|create)|schema[:.](?:update|drop|sync|create)|fixtures:load|ecto\\.(?:drop|reset|rollback|setup))',
-    'alembic (?:.* )?(?:upgrade|downgrade|stamp)',
-    '(?:flyway .*|.* flyway:?)(?:migrate|clean|repair|baseline|undo)|liquibase .*(?:update|rollback|drop)',
-    '(?:goose|dbmate|migrate|tern|sql-migrate|atlas|migra|skeema) .*(?:up|down|drop|force|redo|apply|push|reset|load)',
+    '(?:alembic|aerich) (?:.* )?(?:upgrade|downgrade|stamp)',
+    '(?:flyway .*|.* flyway:?)(?:migrate|clean|repair|baseline|undo)|(?:.* )?liquibase.*(?:update|rollback|drop)',
+    '(?:goose|dbmate|(?:[\\w-]+-)?migrate|tern|sql-migrate|atlas|migra|skeema) .*(?:up|down|drop|force|redo|apply|push|reset|load)',
     'drizzle-kit (?:push|drop)|supabase db (?:push|reset)|dotnet(?: |-)ef database|update-database',
   ].join('|')})(?: |$|:)`,
   'i',
@@ -63,7 +63,9 @@ const DEPLOYS = new RegExp(
     '(?:netlify|firebase|fly|flyctl|wrangler|serverless|sls|cdk|sam|railway|amplify|eb|az|gcloud|heroku|copilot|shopify|eas|expo|supabase) .*' +
       '(?:deploy|publish|push|up|submit|release|promote|rollback)',
     'aws (?:.* )?(?:deploy|update-service|update-function-code|(?:create|update)-stack|create-deployment|create-invalidation)',
-    'pulumi up|(?:terraform|tofu|terragrunt) (?:.* )?apply|helm (?:.* )?(?:install|upgrade|rollback)',
+    // What goes to another machine or a bucket is seen there.
+    '(?:rsync|scp) .* [\\w.@-]{2,}:[^\\\\ ]*$|(?:aws|gsutil|ossutil|coscli|s3cmd|rclone) .* (?:s3|gs|oss|cos|[\\w-]{2,}):\\S*$',
+    'clasp (?:push|deploy)|pulumi up|(?:terraform|tofu|terragrunt) (?:.* )?apply|helm (?:.* )?(?:install|upgrade|rollback)',
     'kubectl (?:.* )?(?:apply|replace|patch|scale|set|rollout (?:restart|undo))|argocd app sync|fastlane|skaffold run',
   ].join('|')})(?: |$|:)`,
 );

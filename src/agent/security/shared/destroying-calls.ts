@@ -15,7 +15,8 @@ const DESTROYS =
 /** The same said by an option. */
 const DESTROYS_BY_OPTION = /^(?:--?destroy|(?:-X|--method=)?DELETE)$/;
 
-const ASKS_DATABASE = /^(?:mysql|mariadb|psql|sqlite3|redis-cli|mongosh?|sqlcmd|duckdb)$/;
+/** With a file of commands, nobody knows what they do to it. */
+export const ASKS_DATABASE = /^(?:mysql|mariadb|psql|sqlite3|redis-cli|mongosh?|sqlcmd|duckdb)$/;
 const DROPS_DATA = /\b(?:drop|truncate)\s+\w|\bdelete\s+from\b|\bflush(?:all|db)\b|\bdrop(?:Database)?\(/i;
 
 /** Whether a program's first words decide what it does, so that nobody can judge it without them. */
@@ -25,7 +26,10 @@ export const hasCommands = (name: string): boolean =>
 /** Whether a call destroys what no trash gives back. `start`: where in its words the first stands that is no general option. */
 export function destroys(name: string, all: readonly string[], start: number): boolean {
   if (/^drop(?:db|user)$/.test(name)) return true;
-  if (ASKS_DATABASE.test(name)) return all.some((word) => DROPS_DATA.test(word));
+  if (ASKS_DATABASE.test(name))
+    return all.some((word) => DROPS_DATA.test(word) || /^(?:-f|--file(?:=.*)?)$/.test(word));
+  if (/^(?:mongorestore|pg_restore)$/.test(name))
+    return all.some((word) => /^(?:--drop|--clean|-[a-zA-Z]*c)$/.test(word));
   const words = all.slice(start);
   if (!MANAGERS.has(name) || words[0] === 'plan') return false;
   const options = words.findIndex((word) => word.startsWith('-'));

@@ -1,7 +1,7 @@
 import { pathsOfLine, READS_TEXT } from './command-paths';
 import { ASSIGNMENT, normalizeProgramName } from './command-safety';
 import { changesDatabase, deploys } from './deploying-calls';
-import { destroys, hasCommands } from './destroying-calls';
+import { ASKS_DATABASE, destroys, hasCommands } from './destroying-calls';
 import { placeOfAction } from './general-options';
 import { DELETING, nameSet } from './program-words';
 import { INTERPRETERS } from './scripts-written';
@@ -71,6 +71,7 @@ function isRed({ words }: ShellCommand, platform: string, env: Environment): boo
   const first = texts.findIndex((text) => !ASSIGNMENT.test(text));
   if (first < 0) return false;
   const name = normalizeProgramName(texts[first]);
+  if (ASKS_DATABASE.test(name) && words.some(({ redirect }) => redirect === '<')) return true;
   const startsOthers =
     STARTERS.has(name) ||
     MAY_START.has(name) ||
@@ -146,10 +147,11 @@ function readsCommands({ name, words: [file] }: StartedProgram): boolean {
   return name === 'eval' || (/^(?:source|\.)$/.test(name) && /^$|^\/(?:dev|proc)\//.test(file?.text ?? ''));
 }
 
-/** Whether text that nobody has seen yet becomes a program: what `eval` finds in a variable, or a script made on the way. */
+/** Whether text that nobody has seen yet becomes a program: what `eval` finds in a variable, a script made on the way, or another name. */
 function runsUnknown({ name, program, words }: StartedProgram, platform: string): boolean {
   const action = words[placeOfAction(words.map(({ text }) => text))];
   if (hasCommands(name) && action && isOpen(action, platform)) return true;
+  if (name === 'alias' && words.some(({ text }) => text.includes('='))) return true;
   const isVariable = (word: ShellWord): boolean => isOpen(word, platform) && !hasSubstitution(word);
   const isEncoded = /^(?:powershell|pwsh)$/.test(name) && words.some(({ text }) => /^[-/]e(?:c|nc\w*)?$/i.test(text));
   return isEncoded || isOpen(program, platform) || (name === 'eval' && words.some(isVariable));
@@ -172,7 +174,7 @@ function isRedCall(line: readonly string[], start: number): boolean {
   if (DELETING.has(name) || ELEVATES.has(name) || RUNS_TEXT.has(name)) return true;
   const words = line.slice(start, start + 30);
   if (name === 'crontab') return !words.includes('-l');
-  if (/^(?:rsync|robocopy)$/.test(name)) return words.some((word) => MIRRORS.test(word));
+  if (/^(?:rsync|robocopy)$/.test(name) && words.some((word) => MIRRORS.test(word))) return true;
   if (/^(?:docker|podman)/.test(name) && clearsVolumes(words)) return true;
   const next = placeOfAction(words.slice(1)) + 1;
   const action = words[next] ?? '';

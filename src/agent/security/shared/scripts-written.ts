@@ -17,20 +17,24 @@ const nameOf = (path = ''): string => path.replace(/^.*[\\/]/s, '');
  */
 export function withScriptsWritten(line: string, platform: string, env: Environment): string {
   const scripts = new Map<string, string | null>();
-  const run: string[] = [];
+  const run = new Set<string>();
   let text: string | null = '';
   for (const command of parseSettledLine(line, platform, env).commands) {
     for (const { runner, file } of filesRun(command)) {
       const script = scripts.get(file);
-      if (script !== undefined) run.push(script === null ? UNREAD : asCommands(script, runner));
+      if (script !== undefined) run.add(script === null ? UNREAD : asCommands(script, runner));
     }
     const own = textOf(command);
-    text = text === null || own === null ? null : text + own;
-    for (const file of filesOf(command)) scripts.set(file, text);
+    text = joined(text, own);
+    for (const file of filesOf(command)) scripts.set(file, joined(scripts.has(file) ? scripts.get(file)! : '', text));
     if (command.end !== '|') text = '';
   }
-  return [line, ...run].join('\n');
+  // A script may write the next one.
+  return [line, ...[...run].map((script) => withScriptsWritten(script, platform, env))].join('\n');
 }
+
+const joined = (one: string | null, other: string | null): string | null =>
+  one === null || other === null ? null : one + other;
 
 /** The files that a command runs, by their names without a folder. */
 function filesRun(command: ShellCommand): { runner: string; file: string }[] {
@@ -62,7 +66,7 @@ function filesOf(command: ShellCommand): string[] {
 }
 
 function asCommands(script: string, runner: string): string {
-  const named = /^#!.*?([\w.]+)\s*$/m.exec(script.split('\n', 1)[0]!)?.[1];
+  const named = /^#!.{0,100}?([\w.]+)$/m.exec(script)?.[1];
   const language = [runner, normalizeProgramName(named)].find((name) => INTERPRETERS.test(name));
   return language ? `${language} <<'==='\n${script}\n===` : script;
 }

@@ -66,6 +66,9 @@ const OPENS_GIVEN = nameSet(
   ].join(' '),
 );
 
+/** Whoever asks such a server gets all that lies in the folder. */
+const SERVES_FOLDER = /^(?:python[\d.]* -m (?:http\.server|SimpleHTTPServer)|php (?:.* )?-S|ruby -run)/;
+
 /** From nothing but names to all that lies around it. */
 export type Reach = 'names' | 'along' | 'given' | 'around';
 
@@ -77,6 +80,7 @@ export function reachOf(name: string, words: readonly string[], isOwn: boolean):
   if (/^ch(?:mod|own|grp)$/.test(name))
     return words.some((word) => /^-\w*R|^--recursive/.test(word)) ? 'along' : 'names';
   if (name === 'git') return reachOfGit(words.slice(placeOfAction(words)).join(' '));
+  if (SERVES_FOLDER.test([name, ...words].join(' '))) return 'around';
   if (/^python[\d.]*$/.test(name)) return words[0] === '-m' && WORKS_ALONG.has(words[1] ?? '') ? 'along' : 'given';
   if (WORKS_ALONG.has(name) || CALLS_ALONG.test(`${name} ${words[0]}`)) return 'along';
   return OPENS_GIVEN.has(name) || PASSES_ON.has(name) || isOwn ? 'given' : 'around';

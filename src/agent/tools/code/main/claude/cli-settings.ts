@@ -38,16 +38,18 @@ interface Permissions {
 
 /**
  * The user's rules for files, since the CLI reads its working folder without asking. It puts denials first, whatever
- * their order: those that stand behind another rule are left to the bridge, which knows the order.
+ * their order: those that stand behind a rule that allows are left to the bridge, which knows the order.
  */
 function filePermissions(rules: readonly SecurityRule[]): Permissions {
   const permissions: Permissions = { deny: [], ask: [] };
   for (const [tool, operation] of [['Read', 'read'] as const, ['Edit', 'write'] as const]) {
-    let list = permissions.deny;
-    for (const { enabled, op = 'any', action, matcher } of rules) {
-      if (!enabled || (op !== 'any' && op !== operation)) continue;
-      if (action !== 'deny') list = permissions.ask;
-      if (action !== 'allow') list.push(...placesOfRule(matcher).map((place) => `${tool}(${cliPattern(place)})`));
+    const fitting = rules.filter(({ enabled, op = 'any' }) => enabled && (op === 'any' || op === operation));
+    const firstAllowed = fitting.findIndex(({ action }) => action === 'allow');
+    for (const [at, { action, matcher }] of fitting.entries()) {
+      if (action === 'allow') continue;
+      const isCertain = action === 'deny' && (firstAllowed < 0 || at < firstAllowed);
+      const list = isCertain ? permissions.deny : permissions.ask;
+      list.push(...placesOfRule(matcher).map((place) => `${tool}(${cliPattern(place)})`));
     }
   }
   return permissions;
