@@ -2,15 +2,15 @@
 
 const EMOJI = '(?:\\p{Emoji_Presentation}|\\p{ExtPict}\\uFE0F)[\\p{EMod}\\uFE0F]*';
 /** Flags are pairs, and a family is several joined ones. */
-const RUNS = new RegExp(`(?: *${EMOJI}(?:\\u200D${EMOJI})*)+`, 'gu');
+const RUNS = new RegExp(`(?:(?<! ) *${EMOJI}(?:\\u200D${EMOJI})*)+`, 'gu');
 /** Done, failed, mind this, the stars of a rating, the colours of a traffic light. */
 const TELLS = /[✅❌❎✔✖☑⚠❗❓⛔🚫⭕⭐➕➖🔴🟠🟡🟢🔵🟣🟤⚫⚪🟥🟧🟨🟩🟦🟪🟫⬛⬜]/u;
-/** Before a text, or between its sentences. Behind a word it would be a part of what is said. */
-const ASIDE = /(?:^|[。！？.!?~～…])\s*$/;
+const SENTENCE_ENDS = '。！？.!?~～…';
 
 /** A block of text without decoration. A zero character stands for each one that goes: the rest keeps its place. */
 export function blankDecoration(text: string): string {
-  const isAside = (index: number): boolean => ASIDE.test(text.slice(0, index));
+  // Before a text, or between its sentences. Behind a word it is a part of what is said.
+  const isAside = (index: number): boolean => SENTENCE_ENDS.includes(text.slice(0, index).trimEnd().at(-1) ?? '');
   const saysAll = !text.replace(RUNS, '').trim();
   if (saysAll || ![...text.matchAll(RUNS)].every(({ index }) => isAside(index))) return text;
   return text.replace(RUNS, (run) => (TELLS.test(run) ? run : '\0'.repeat(run.length)));

@@ -65,9 +65,10 @@ function contentOf(event: AgentProgressEvent): AgentProcessStep | null {
   }
 }
 
-/** Half a login is no longer known as one: it goes before the cut. */
+/** Half a login is no longer known as one: it goes before the cut. None is so long that it begins there and ends further on. */
+const LOGIN_LENGTH = 5000;
 const shortText = (text: string): string =>
-  text.length > MAX_FINISHED ? cutText(hideLogins(text), MAX_FINISHED, '…') : text;
+  text.length > MAX_FINISHED ? cutText(hideLogins(cutText(text, LOGIN_LENGTH)), MAX_FINISHED, '…') : text;
 
 function shorten(value: unknown): unknown {
   if (typeof value === 'string') return shortText(value);

@@ -19,7 +19,9 @@ function calmNodes(markdown: string): Node {
   for (let node: Node | null = walker.currentNode; node; node = walker.nextNode()) {
     if (!(node instanceof Text) || node.parentElement?.closest('pre')) continue;
     const block = node.parentElement?.closest(BLOCKS) ?? null;
-    blocks.set(block, [...(blocks.get(block) ?? []), node]);
+    const texts = blocks.get(block);
+    if (texts) texts.push(node);
+    else blocks.set(block, [node]);
   }
   for (const texts of blocks.values()) {
     const whole = blankDecoration(texts.map(({ data }) => data).join(''));
