@@ -92,6 +92,8 @@ export function lowMoodIn(userText: string): LowMood | null {
   const says = (words: RegExp): boolean => clauses.some((clause) => words.test(clause));
   if (GRAVE.some(says)) return 'distress';
   if (LIGHT.test(userText) || ABOUT_WORDS.test(userText)) return null;
-  const now = clauses.filter((clause) => !NOT_NOW.test(clause));
+  // "昨天好累，今天满血复活"
+  const isOver = (clause: string): boolean => NOT_NOW.test(clause) || (/昨/.test(clause) && /今/.test(userText));
+  const now = clauses.filter((clause) => !isOver(clause));
   return FEELINGS.find(([, words]) => now.some((clause) => words.test(clause)))?.[0] ?? null;
 }

@@ -18,7 +18,7 @@ const ASKS_TO_WRITE =
   /记一?[下笔个条]|记[上到进入]|(?:^|[就再请])记(?!得)|帮.{0,4}[记写加存]|添加|新建|创建|加[个一上]|写[进入到下]|签到|[改删]/;
 
 /** A digit that may belong to a sum, unlike those of days, times and cups. */
-const AMOUNT = /(?<!\d[.:：]?)\d(?![\d.]*\s*(?:[:：年月日号点时分秒天周个次人位杯碗份路楼折岁%％]|小时|公里))/;
+const AMOUNT = /(?<!\d[.:：]?)\d(?![\d.]*\s*(?:[:：年月日号点时分秒天周个次人位杯碗份路站楼折岁%％]|小时|公里))/;
 
 /** "我工资8000", in front of a question, is what that builds on, not what has just been earned. */
 const PREMISE = /^我(?!.*(?:[了花买付刚今昨]|[记加写])).*\d/;

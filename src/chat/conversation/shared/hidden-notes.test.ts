@@ -54,13 +54,17 @@ test.each(ENTRIES.split(/\s+/))('"%s" asks for one', (typed) => {
   expect(claimsWrite('好嘞', typed)).toBe(true);
 });
 
-test.each(['打车15分钟就到了', '地铁3号线人好多', '明天6:30吃早餐', '咖啡喝了3杯睡不着', '我想开始记账'])(
-  'where "%s" only tells something, an offer and a count are no entries',
-  (typed) => {
-    for (const reply of ['要我帮你记上吗？', '告诉我金额，我帮你记一笔', '今天已经记录了 3 笔'])
-      expect(claimsWrite(reply, typed)).toBe(false);
-  },
-);
+test.each([
+  '打车15分钟就到了',
+  '地铁3号线人好多',
+  '公交坐了2站',
+  '明天6:30吃早餐',
+  '咖啡喝了3杯睡不着',
+  '我想开始记账',
+])('where "%s" only tells something, an offer and a count are no entries', (typed) => {
+  for (const reply of ['要我帮你记上吗？', '告诉我金额，我帮你记一笔', '今天已经记录了 3 笔'])
+    expect(claimsWrite(reply, typed)).toBe(false);
+});
 
 test('what a button of the application asks is not taken for typed', () => {
   for (const request of Object.values(QUICK_COMMANDS)) {
