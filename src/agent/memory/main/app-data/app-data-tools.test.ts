@@ -99,6 +99,20 @@ test('what isn’t a list is read by days, too', async () => {
       records: days.map((date, n) => ({ id: `bs-${n}`, date, weight: 60, note: '早上空腹'.repeat(20) })),
     },
     checkInData: Object.fromEntries(days.map((day) => [day, true])),
+    studyGoals: [
+      {
+        id: 'read',
+        title: '读书',
+        createdAt: addDays(NOW, -500).getTime(),
+        progressLog: days.map((day) => ({
+          from: 1,
+          to: 2,
+          at: Date.parse(`${day}T12:00:00`),
+          note: '读完一章'.repeat(40),
+        })),
+      },
+      { id: 'old', title: '旧的', createdAt: addDays(NOW, -500).getTime() },
+    ],
     budgets: { '2026-02': 3000, '2026-03': 4000 },
     challengeProgress: { water: { '2026-03-04': { done: 1 }, '2025-03-04': { done: 0 } } },
   });
@@ -106,6 +120,7 @@ test('what isn’t a list is read by days, too', async () => {
   expect(await read('bodyStats', since)).toMatchObject({
     data: { data: { heightCm: 170, records: [{ date: '2026-03-05' }, { date: '2026-03-04' }] } },
   });
+  expect((await read('studyGoals', since)).data).toMatchObject({ data: [{ id: 'read', progressLog: [{}, {}] }] });
   expect((await read('checkInData', since)).data).toMatchObject({ data: { '2026-03-05': true, '2026-03-04': true } });
   expect((await read('budgets', since)).data).toMatchObject({ data: { '2026-03': 4000 } });
   expect((await read('challengeProgress', since)).data).toHaveProperty('data', {

@@ -2,36 +2,43 @@ import { isDay, localDateStr } from '../../../../base/data/shared/dates';
 import { isRecord, type JsonRecord, recordOf } from '../../../../base/data/shared/objects';
 
 /** When a record without a `date` was made, changed or done, or is due: a day, an ISO text or ms. */
-const MOMENT = /(?:^(?:date|day|ts|timestamp)|At|_at|Date|Day)$/;
+const MOMENT = /(?:^(?:at|date|day|deadline|ts|timestamp)|At|_at|Date|Day)$/;
 const DAY_OR_MONTH = /^\d{4}-\d{2}(?:-\d{2})?$/;
 
 /** Whether a day, or a month, lies between two days, both included; "" is no limit. */
 type InRange = (day: string) => boolean;
 
-/** What of a value belongs to these days, whether they are fields, names or stand further in; null for all of it. */
-export function dayRange(from: string, to: string): ((value: unknown) => unknown) | null {
+/**
+ * What of a value belongs to these days, whether they are fields, names or stand further in; null for all of it. Records of
+ * other days go; of those that stay `isShort` leaves only the entries of these days.
+ */
+export function dayRange(from: string, to: string): ((value: unknown, isShort?: boolean) => unknown) | null {
   for (const day of [from, to]) if (day && !isDay(day)) throw new Error(`日期要写成 YYYY-MM-DD：${day}`);
   if (!from && !to) return null;
   const isWanted: InRange = (day) => day >= from.slice(0, day.length) && (!to || day <= to.slice(0, day.length));
-  return (value) => within(value, isWanted);
+  return (value, isShort = false) => within(value, isWanted, isShort);
 }
 
-function within(value: unknown, isWanted: InRange): unknown {
+function within(value: unknown, isWanted: InRange, isShort: boolean): unknown {
   if (Array.isArray(value)) {
     const days = value.map((record) => daysOf(recordOf(record)));
-    return days.some((found) => found.length > 0) ? value.filter((_, place) => days[place]!.some(isWanted)) : value;
+    const isDated = days.some((found) => found.length > 0);
+    const kept = isDated ? value.filter((_, place) => days[place]!.some(isWanted)) : value;
+    return isShort ? kept.map((record) => within(record, isWanted, true)) : kept;
   }
   if (!isRecord(value)) return value;
   const members = Object.entries(value).filter(([name]) => !DAY_OR_MONTH.test(name) || isWanted(name));
   return Object.fromEntries(
-    members.map(([name, member]) => [name, DAY_OR_MONTH.test(name) ? member : within(member, isWanted)]),
+    members.map(([name, member]) => [name, DAY_OR_MONTH.test(name) ? member : within(member, isWanted, isShort)]),
   );
 }
 
+/** Also those of the entries that it holds, such as the progress of a goal. */
 function daysOf(record: JsonRecord): string[] {
   if (isDay(record.date)) return [record.date];
-  return Object.entries(record).flatMap(([name, moment]) => {
-    const day = MOMENT.test(name) && dayOf(moment);
+  return Object.entries(record).flatMap(([name, member]) => {
+    if (Array.isArray(member)) return member.flatMap((entry) => daysOf(recordOf(entry)));
+    const day = MOMENT.test(name) && dayOf(member);
     return isDay(day) ? day : [];
   });
 }

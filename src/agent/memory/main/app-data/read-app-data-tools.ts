@@ -40,7 +40,9 @@ function read(key: string, store: ToolContext['store'], ofThese: ReturnType<type
     return { success: false, error: message, message, data: { key, exists: true, parse_error: true } };
   }
   const stored = withoutPictures(key, store.read(key));
-  const value = ofThese ? ofThese(stored) : stored;
+  const isLong = (value: unknown): boolean => (JSON.stringify(value)?.length ?? 0) > MAX_BYTES;
+  const narrowed = ofThese ? ofThese(stored) : stored;
+  const value = ofThese && isLong(narrowed) ? ofThese(stored, true) : narrowed;
   if (value === null) {
     const message = `「${key}」暂无数据（用户尚未记录过此类内容）`;
     return { success: true, data: { key, exists: false, data: null, message } };

@@ -6,9 +6,9 @@ import { type LoadedPage, MAX_PAGE_BYTES } from './read-page';
 const LARGE = 100 * 1024;
 const READ_MS = 30_000;
 
-export async function loadPage(response: Response): Promise<LoadedPage> {
-  const { bytes } = await readLimited(response, MAX_PAGE_BYTES);
-  return { bytes, contentType: response.headers.get('content-type') ?? '', url: response.url };
+export async function loadPage(response: Response): Promise<LoadedPage & { cut: boolean }> {
+  const { bytes, cut } = await readLimited(response, MAX_PAGE_BYTES);
+  return { bytes, contentType: response.headers.get('content-type') ?? '', url: response.url, cut };
 }
 
 /** Reads a page here or, when it is large, as the job of that name. */

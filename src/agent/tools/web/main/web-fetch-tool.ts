@@ -18,6 +18,7 @@ export const PAGE_HEADERS = {
 
 const MAX_LENGTH = 50_000;
 const TIMEOUT_MS = 60_000;
+const REST_UNREAD = '\n\n[文件太大，只读了开头的 10MB]';
 
 export interface WebFetchResult {
   url: string;
@@ -81,7 +82,7 @@ export const WebFetchTool = toolClass((network?: GuardNetwork) => ({
       if (!response.ok) throw new Error(`HTTP ${response.status}: ${response.statusText}`);
       const page = await loadPage(response);
       const text = await readLoaded(page, readPage, 'read-page', signal);
-      const result = cutResult(text, max_length ?? MAX_LENGTH);
+      const result = cutResult(page.cut ? text + REST_UNREAD : text, max_length ?? MAX_LENGTH);
       record('allowed', url, { length: result.length });
       return { url, content_type: page.contentType, ...result };
     } catch (error) {
