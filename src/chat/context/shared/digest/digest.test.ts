@@ -266,6 +266,13 @@ test('a broken record costs only its own part', () => {
   warn.mockRestore();
 });
 
+test('of two days with the same name each is told apart', () => {
+  const december = new Date('2026-12-15T09:00:00');
+  const text = digest('元旦干嘛', ALL, { diaries: [diary('2026-01-01', '去看了升旗')] }, december);
+  expect(text).toContain('【用户问到的时间：2026年1月1日 周四】');
+  expect(text).toContain('【用户问到的时间：1月1日 周五】');
+});
+
 test('without any records there is little to say, and nothing that isn’t so', () => {
   const text = digest('今天花了多少', ALL, {});
   expect(text).toContain('今天支出 ¥0（0 笔）');

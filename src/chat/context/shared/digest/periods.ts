@@ -18,7 +18,7 @@ const MOST = 4;
 /** "最近一笔" is no time. */
 const LATELY = /最近(?![\d一二两三四五六七八九十几半])|近来|近期|这阵子|这段时间/g;
 /** A "周报" or a "月度总结" tells of the one that is passing. */
-const REPORT = /(?<![上下前去])([周月年])[度终末]?(?:报(?![名到])|[总小]结|复盘)/;
+const REPORT = /([周月年])[度终末]?(?:报(?![名到销])|[总小]结|复盘)/;
 
 interface Spoken {
   /** At most four. */
@@ -30,11 +30,12 @@ interface Spoken {
 /** "周五" may lie behind or ahead: people ask for what was and for what will be in the same words, so both go along. */
 export function spokenIn(text: string, today: Day): Spoken {
   const festivals = festivalsAround(today);
-  const [, reported] = REPORT.exec(text) ?? [];
-  const said = text.replace(LATELY, '最近七天') + (reported ? `，本${reported}` : '');
+  const said = text.replace(LATELY, '最近七天');
   const past = spokenDays(said, { today, leans: 'past', festivals });
   const future = spokenDays(said, { today, leans: 'future', festivals });
   const found = [...past, ...future];
+  const [, reported] = REPORT.exec(text) ?? [];
+  if (reported && found.length === 0) return spokenIn(`${text}，本${reported}`, today);
   const periods = new Map(found.map(({ from, to }) => [from + to, periodOf(from, to, today)]));
   // "周三" and "11月" may stand in a record, too; "上周" doesn't mean the same there.
   const isFixed = ({ index, from }: SpokenDays): boolean =>

@@ -6,8 +6,12 @@ import type { Day, Month } from '../../../../shell/store/shared/records';
 /** In January nobody adds the year to "12月24日". */
 const CLEAR_DAYS = 120;
 
-const yearText = (day: Day, today: Day): string =>
-  day.slice(0, 4) === today.slice(0, 4) || Math.abs(daysBetween(today, day)) < CLEAR_DAYS ? '' : `${day.slice(0, 4)}年`;
+/** In December "1月1日" is the coming one, so that the last one needs its year. */
+function yearText(day: Day, today: Day): string {
+  const away = Math.abs(daysBetween(today, day));
+  const isOfThisYear = day.slice(0, 4) === today.slice(0, 4);
+  return away < CLEAR_DAYS || (isOfThisYear && away < 365 - CLEAR_DAYS) ? '' : `${day.slice(0, 4)}年`;
+}
 
 /** "12月14日"; of a year that isn't clear "2025年12月14日". */
 export function dayText(day: Day, today: Day): string {
