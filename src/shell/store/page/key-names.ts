@@ -119,7 +119,8 @@ const NAMES: Readonly<Record<StoreKey, string>> = {
 };
 
 /** Each conversation of the Agent has keys of its own: "agentChatHistory_" and its id. */
-const nameOf = (key: string): string => (NAMES as Readonly<Record<string, string>>)[key.split('_')[0]!] ?? key;
+const ALL: Readonly<Record<string, string>> = { ...NAMES, agentPictures: 'Agent 对话里的图片' };
+const nameOf = (key: string): string => ALL[key.split('_')[0]!] ?? key;
 
 export function keyNames(keys: readonly string[]): string {
   return [...new Set(keys.map(nameOf))].join('、');
