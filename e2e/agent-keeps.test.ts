@@ -54,7 +54,7 @@ test('an answer is there while a sub-agent goes on, and stays whatever follows',
   await open();
   await send('能修吗');
   await says('先说结论');
-  expect(await button()).toBe('停止');
+  await expect.poll(button).toBe('停止');
   // Whoever answers it doesn't wait for the sub-agent.
   await send('那就修吧');
   await says('修好了');
@@ -63,7 +63,7 @@ test('an answer is there while a sub-agent goes on, and stays whatever follows',
   await says('先说结论');
   await expect.poll(button).toBe('发送');
   // Sub-agents cost as well.
-  expect(app.stored('agentCostStats')).toMatchObject({ totalTokens: 15 * server.requests.length });
+  await expect.poll(() => app.stored('agentCostStats')).toMatchObject({ totalTokens: 15 * server.requests.length });
 
   await send('/clear ');
   await expect.poll(messages).toEqual([]);

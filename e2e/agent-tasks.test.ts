@@ -103,6 +103,32 @@ test('of two tasks one is stopped and the other works on; remarks and waiting ta
   expect(agent.cancelled.at(-1)).toBe(ids()[0]);
 });
 
+test('behind an answer nobody waits for the sub-agents that go on', async () => {
+  const { send, started, messages, box, button } = await openAgentPage();
+  await send('能修吗');
+  await started(1);
+  agent.play([...begin(), ...turn(1)]);
+  await send('顺便看看日志');
+  agent.play([{ type: 'answer', message: '能修', turns: 1 }]);
+  await started(2);
+  expect(agent.requests[1]!.history).toEqual([
+    { role: 'user', content: '能修吗' },
+    { role: 'assistant', content: '能修' },
+    { role: 'user', content: '顺便看看日志' },
+  ]);
+  agent.play(finish('看过了'));
+  agent.end();
+  await expect.poll(messages).toContainEqual(expect.stringContaining('看过了'));
+  // The first one has something to say again.
+  agent.play(turn(2), ids()[0]);
+  await box.fill('慢慢来');
+  await expect.poll(() => button.textContent()).toBe('插话');
+  await box.press('Enter');
+  await box.press('Escape');
+  await expect.poll(() => box.inputValue()).toBe('慢慢来');
+  expect(agent.requests).toHaveLength(2);
+});
+
 test('a stopped task goes on at once, from where it was, whatever its old run still says', async () => {
   const { send, started, box, button, messages } = await openAgentPage();
   agent.stopsLate = true;

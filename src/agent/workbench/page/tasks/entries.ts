@@ -66,7 +66,7 @@ export function storeAnswer(task: Task, content: string, meta: AgentHistoryMessa
   task.record = { ...task.record, timestamp: conversation.nextTimestamp() };
   task.steps = [];
   conversation.entries = [...conversation.entries, task.record];
-  Object.assign(task, { hasReply: false, hasAnswered: true, isResting: true });
+  Object.assign(task, { hasReply: false, hasAnswered: true });
 }
 
 function replaceRecord(old: AgentProcessEntry, record: AgentProcessEntry): void {

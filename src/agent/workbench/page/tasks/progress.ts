@@ -59,8 +59,10 @@ function answer(event: AgentProgressEvent, task: Task): void {
     if (!message?.trim()) return;
     storeReply(task, message, { turns, elapsedMs, filesChanged });
     tasks.finish(task);
-  } else if (event.type === 'answer') storeAnswer(task, event.message, { turns: event.turns });
-  else if (event.type === 'auto_compress') conversation.say('system', event.message || '上下文已自动压缩');
+  } else if (event.type === 'answer') {
+    storeAnswer(task, event.message, { turns: event.turns });
+    tasks.rest(task);
+  } else if (event.type === 'auto_compress') conversation.say('system', event.message || '上下文已自动压缩');
   else if (event.type === 'notice') conversation.say('system', event.message);
   else if (event.type === 'confirm_timeout') {
     showLine('=== ⏱️ 确认超时，任务已暂停 ===');

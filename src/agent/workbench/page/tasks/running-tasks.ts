@@ -7,6 +7,8 @@ export const MAX_RUNNING = 2;
 /** The tasks of the main process, the one started last at the end. */
 class RunningTasks {
   readonly onStart = new Listeners<[task: Task]>();
+  /** It has answered, and only its sub-agents are at work. */
+  readonly onRest = new Listeners<[task: Task]>();
   /** Its reply is there, or it ended without one: nobody waits for it any more. */
   readonly onDone = new Listeners<[task: Task]>();
   /** Whatever a task, its sub-agents and its MCP servers report, once it is counted. */
@@ -36,6 +38,12 @@ class RunningTasks {
 
   get isRunning(): boolean {
     return this.working.length > 0;
+  }
+
+  /** What waits has to wait. */
+  get isBusy(): boolean {
+    const { working } = this;
+    return this.preparing || working.length === MAX_RUNNING || working.some(({ isResting }) => !isResting);
   }
 
   /** Conversation, history and folder can't be changed now. */
@@ -76,6 +84,12 @@ class RunningTasks {
     this.list = [...this.list, task];
     this.latest = task;
     this.onStart.emit(task);
+    this.onChange.emit();
+  }
+
+  rest(task: Task): void {
+    task.isResting = true;
+    this.onRest.emit(task);
     this.onChange.emit();
   }
 

@@ -13,6 +13,7 @@ import { type Task, type TaskContent, textOnly } from './task';
 const remarkFor = new Map<string, Task>();
 
 export function followEnds(): void {
+  tasks.onRest.add((task) => tasks.isBusy || sendRemarks(task));
   tasks.onDone.add(sendRemarks);
   tasks.onChange.add(startNext);
 }
@@ -23,7 +24,7 @@ export function addRemark(text: string, task: Task): void {
   showToast('已排队插话，当前任务结束后自动发送');
 }
 
-/** What was said to a task goes out at its end, as one message, if it came to its end and nothing else runs. */
+/** What was said to a task goes out behind its answer, as one message, if there is one and nothing else is at work. */
 function sendRemarks(task: Task): void {
   const { remarks } = composer;
   const said = remarks.items.filter((text) => (remarkFor.get(text) ?? task) === task);
@@ -31,7 +32,8 @@ function sendRemarks(task: Task): void {
   remarks.items = remarks.items.filter((text) => !said.includes(text));
   for (const text of said) remarkFor.delete(text);
   const content = textOnly(said.join('\n\n'));
-  if (task.stats.status === 'complete' && !tasks.isLocked) void startOrGiveBack(content);
+  const hasAnswered = task.stats.status === 'complete' || (task.isResting && !task.isDone);
+  if (hasAnswered && !tasks.isBusy) void startOrGiveBack(content);
   else {
     giveContentBack(content);
     if (task.isStopped) composer.holdStopped();
@@ -62,7 +64,8 @@ export function takeUpWaiting(): void {
 /** The queue moves on as soon as nothing runs, also after a stop or a failure. */
 function startNext(): void {
   const [next, ...others] = queue.items;
-  if (!next || tasks.isLocked) return;
+  // Whoever still works writes into the conversation on the page.
+  if (!next || tasks.isBusy || (tasks.isRunning && next.conversation !== conversation.id)) return;
   queue.items = others;
   void begin(next);
 }
