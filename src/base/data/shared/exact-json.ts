@@ -1,6 +1,7 @@
 /** Long texts are found without a step back for each of their characters. */
 const TEXT = /"[^"\\]*(?:\\.[^"\\]*)*"/;
-const VALUES = new RegExp(`${TEXT.source}|-?\\d[\\d.eE+-]*`, 'g');
+/** Shorter numbers stay what they are, but for huge ones. */
+const LONG = /-?\d[\d.]{15,}(?:[eE][+-]?\d+)?|-?\d[\d.]*[eE]\+?\d{3,}/g;
 const TOKENS = new RegExp(`${TEXT.source}|[[\\]{},:]|[^\\s[\\]{},:"]+`, 'g');
 
 /** What a number says, however it is written: 1.50 and 1.5 are the same. */
@@ -17,9 +18,34 @@ export function isLongNumber(text: string): boolean {
   return !Number.isFinite(read) || digitsOf(String(read)) !== digitsOf(text);
 }
 
-/** JSON whose long numbers, such as ids, are texts, so that `JSON.parse` gives their very digits. */
-export const quoteLongNumbers = (json: string): string =>
-  json.replace(VALUES, (value) => (isLongNumber(value) ? `"${value}"` : value));
+/** Where a text of JSON ends that begins at `start`. */
+function endOfText(json: string, start: number): number {
+  for (let end = json.indexOf('"', start + 1); end >= 0; end = json.indexOf('"', end + 1)) {
+    let slashes = 0;
+    while (json[end - slashes - 1] === '\\') slashes++;
+    if (slashes % 2 === 0) return end + 1;
+  }
+  return json.length;
+}
+
+/**
+ * JSON whose long numbers, such as ids, are texts, so that `JSON.parse` gives their very digits. Nearly always it is the
+ * same JSON, and found to be so at once.
+ */
+export function quoteLongNumbers(json: string): string {
+  const pieces: string[] = [];
+  let written = 0;
+  /** Up to here it is known which digits stand in texts. */
+  let known = 0;
+  for (const { 0: number, index } of json.matchAll(LONG)) {
+    for (let text = json.indexOf('"', known); text >= 0 && text < index; text = json.indexOf('"', known))
+      known = endOfText(json, text);
+    if (known > index || !isLongNumber(number)) continue;
+    pieces.push(json.slice(written, index), `"${number}"`);
+    written = index + number.length;
+  }
+  return pieces.length > 0 ? pieces.join('') + json.slice(written) : json;
+}
 
 /** Whole JSON in indented lines, as `JSON.stringify` lays it out, with all that it says as it stands. */
 export function layOutJson(json: string): string {

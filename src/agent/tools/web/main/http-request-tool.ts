@@ -15,6 +15,8 @@ const MAX_TIMEOUT_MS = 300_000;
 /** Of the whole request, however lively it is. */
 const MAX_DURATION_MS = 600_000;
 const MAX_BYTES = 10 * 1024 * 1024;
+/** Nobody reads more of it, and the windows would wait. */
+const MAX_LAID_OUT = 100_000; // characters
 const TOO_LARGE = '响应过大已中止（超过 10MB 上限）';
 
 /** What else gets a body can't do anything with it, or refuses it. */
@@ -183,7 +185,7 @@ async function bodyOf(sent: Buffer, headers: IncomingHttpHeaders): Promise<JsonR
   const isExact = json === null || quoteLongNumbers(text) === text;
   return {
     // With numbers that reading would change, its text says more than its value.
-    body: isExact ? (json ?? text) : layOutJson(text),
+    body: isExact ? (json ?? text) : text.length > MAX_LAID_OUT ? text : layOutJson(text),
     is_json: json !== null,
     size,
     size_human: formatBytes(size),
