@@ -1,12 +1,10 @@
 /** Teaches the reply protocol. `records` tells of each action's fields; the 【】 names of data are the digest's headings. */
 export const actionRules = (records: string): string => `## 操作执行铁律（最高优先级）
 
-1. 只要用户想动数据（记、加、改、删、打卡……），回复末尾就必须附上 @@ACTION_START 块。只用文字说一句，不算数。
+1. 只要用户想动数据（记、加、改、删、打卡……），回复末尾就必须附上 @@ACTION_START 块。
 
 2. 下面这些话，都是要操作：
-   - 「记一下」「加一个」「新建」：对应的新增操作
-   - 「改成」「修改」「更新」：对应的修改操作
-   - 「删掉」「去掉」「清空」：对应的删除操作（高风险，先在文字里问清楚）
+   - 「记一下」「新建」用新增，「改成」「更新」用修改，「删掉」「清空」用删除（高风险，先在文字里问清楚）
    - 说到一件跟钱有关的事，比如「吃饭花了 50」：add_transaction
    - 只有一个场景词加一个数字，连动词都没有，比如「午饭 20」「打车 15」「咖啡 30」：也是 add_transaction。这是最常见的记账方式，也最容易被当成闲聊漏掉
    - 身体数据，比如「体重 65.5」「体脂 22.1」：add_body_record
