@@ -6,7 +6,7 @@ import { readTextFile, safeRead } from '../../../base/files/main/text-file';
 import type { MemoryEntry } from '../../../shell/store/shared/records';
 import type { ToolContext } from '../../tools/main/context';
 import { withoutClauses } from '../shared/clauses';
-import { isAbout } from '../shared/tokenize';
+import { isAbout, pairsOf } from '../shared/tokenize';
 import { getPaths, listDailyEntries, memoryQueue } from './conveyor/files';
 import { keptFragments } from './conveyor/fragments';
 import { normalizePinText, readPinnedLines, saysWanted } from './conveyor/pinned';
@@ -32,7 +32,8 @@ const notedFiles = (memoryDir: string): { place: string; path: string }[] => [
 /** Takes a fact out of all that models have noted down of the user, and gives the places where it stood. */
 export function forgetNoted(memoryDir: string, query: string): string[] {
   const wanted = normalizePinText(query);
-  if (!wanted) return [];
+  // A single character, or "用户" alone, stands in nearly everything.
+  if (pairsOf(wanted).size === 0) return [];
   const places = forgetInFiles(memoryDir, wanted);
   // What is being worked into a summary just now comes back with it.
   void memoryQueue

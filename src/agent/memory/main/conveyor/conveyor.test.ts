@@ -211,6 +211,12 @@ test('what speaks of it in other words is named, with its place', async () => {
   });
 });
 
+test.each(['用户', '茶'])('"%s" alone forgets no diary', async (content) => {
+  const { unpin, read } = memory({ 'longterm.md': '- 用户喜欢喝茶\n' });
+  expect(await unpin(content)).toMatchObject({ data: { removed: 0, still: [{ place: '长期印象' }] } });
+  expect(read('longterm.md')).toBe('- 用户喜欢喝茶\n');
+});
+
 test('a conversation doesn’t bring back what was forgotten in it', () => {
   const args = JSON.stringify({ content: '用户喜欢乌龙茶' });
   const messages: Partial<ChatMessage>[] = [
