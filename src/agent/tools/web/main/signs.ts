@@ -1,8 +1,8 @@
 import { plainFormula } from './formulas';
 
 const named = (words: string): RegExp => new RegExp(`(?:^|[\\s_#./-])(?:${words})(?=$|[\\s_./-])`, 'i');
-const YES = named('check(?:mark|ed)?|tick|yes|correct|done|success');
-const NO = named('x|times|cross|xmark|close|no|wrong|fail(?:ed)?|uncheck(?:ed)?');
+const YES = named('check(?:mark|ed)?|tick|yes|ok|true|correct|done|success|duihao|gou');
+const NO = named('x|false|remove|cuohao|cha|times|cross|xmark|close|no|wrong|fail(?:ed)?|uncheck(?:ed)?');
 const FORMULA = /\b(?:math|tex|latex|formula|equation|katex)/i;
 /** An emotion, or what only a formula holds. */
 const SIGN =
