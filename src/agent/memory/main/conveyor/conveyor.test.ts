@@ -203,6 +203,15 @@ test('what is forgotten stands nowhere any more, and the rest of its line stays'
   expect(told()).not.toContain('花生');
 });
 
+test('a fact is also found as it was told, but not its contrary', async () => {
+  const { unpin, read } = memory({
+    'pinned.md': '- 用户喜欢吃辣\n',
+    'longterm.md': '- 用户说自己喜欢吃辣，爱喝汤\n- 饮食：喜欢吃辣\n- 用户的猫不喜欢吃辣\n',
+  });
+  await unpin('用户喜欢吃辣');
+  expect(read('longterm.md')).toBe('- 爱喝汤\n- 用户的猫不喜欢吃辣\n');
+});
+
 test('what speaks of it in other words is named, with its place', async () => {
   const { unpin } = memory({ 'longterm.md': '- 用户非常喜欢喝乌龙茶\n' });
   expect(await unpin('用户喜欢乌龙茶')).toMatchObject({

@@ -48,9 +48,17 @@ function isMeant(statement: string, wanted: string, minLength = 1): boolean {
   return text.includes(wanted) || (text.length >= minLength && wanted.includes(text));
 }
 
-/** Whether a clause of a longer text says what is to be forgotten. */
-export const saysWanted = (clause: string, wanted: string): boolean =>
-  isMeant(clause.replace(/[，。；！？,.;!?]+$/, ''), wanted, MIN_CLAUSE);
+/** Turns what follows into its contrary. */
+const NOT = /[不没未非别无]$/;
+
+/** Whether a clause of a longer text says what is to be forgotten: also as "用户说自己…", or below a heading. */
+export function saysWanted(clause: string, wanted: string): boolean {
+  const text = clause.replace(/[，。；！？,.;!?]+$/, '');
+  if (isMeant(text, wanted, MIN_CLAUSE)) return true;
+  const fact = wanted.replace(/^用户/, '');
+  const place = fact.length >= MIN_CLAUSE ? text.indexOf(fact) : -1;
+  return place >= 0 && !NOT.test(text.slice(0, place));
+}
 
 /** Forgets every fact that holds the words, or that the words hold; of what the user wrote by hand just that. */
 export function removePinned(
