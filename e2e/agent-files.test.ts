@@ -67,6 +67,12 @@ test('the files of the folder stay open while a task changes them', async () => 
   await row('README.md').click();
   expect(await page.inputValue('#agent-input')).toBe(`把「${join(shop, 'README.md')}」改成英文`);
 
+  await page.fill('#agent-input', '');
+  await page.evaluate(() => window.AgentModule!.prefillTask!('/review '));
+  await row('README.md').click();
+  expect(await page.inputValue('#agent-input')).toBe(`/review 「${join(shop, 'README.md')}」`);
+  await page.fill('#agent-input', '看看');
+
   await page.press('#agent-input', 'Enter');
   await expect.poll(() => agent.requests.length).toBe(1);
   write(join(shop, 'src/new.js'));

@@ -58,6 +58,12 @@ test('a suggestion stands beside what is written, and takes the place of another
   await page.keyboard.press('Control+z');
   await page.keyboard.press('Control+z');
   expect(await box.inputValue()).toBe('写一份总结，一页');
+  // Whoever asks for the model with half a task in the box doesn't name one.
+  await suggest('/model ');
+  expect(await box.inputValue()).toBe('/model \n写一份总结，一页');
+  await box.press('Enter');
+  await page.getByText('当前模型: test-model').waitFor();
+  expect(await box.inputValue()).toBe('写一份总结，一页');
 });
 
 test.each([

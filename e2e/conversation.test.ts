@@ -128,7 +128,7 @@ test('the box carries quotes, pictures and remarks, and leaves its keys to a men
     suggestText(composer.box, '/compact ');
     document.querySelector('main')!.hidden = false;
   });
-  await expect.poll(() => page.inputValue('#box')).toBe('/compact 还有');
+  await expect.poll(() => page.inputValue('#box')).toBe('/compact \n还有');
   await page.keyboard.press('Control+z');
   expect(await page.inputValue('#box')).toBe('还有');
 });

@@ -25,8 +25,11 @@ export const helpText = (): string =>
 /** The first word could be one, which "/Users/li/report.md" can't. */
 export const startsWithCommand = (text: string): boolean => /^\/[\p{L}\p{N}_-]+(?:\s|$)/u.test(text);
 
-/** "/Model  deepseek-flash" is "/model" with "deepseek-flash". */
-export function readCommand(text: string): { cmd: string; words: string } {
+/** "/Model  deepseek-flash" is "/model" with "deepseek-flash". What stands `below` a command alone isn't meant for it. */
+export function readCommand(text: string): { cmd: string; words: string; below: string } {
   const [cmd = ''] = text.split(/\s/, 1);
-  return { cmd: cmd.toLowerCase(), words: text.slice(cmd.length).trim() };
+  const behind = text.slice(cmd.length);
+  const rest = behind.trim();
+  const isAlone = /^[^\S\n]*\n/.test(behind);
+  return { cmd: cmd.toLowerCase(), words: isAlone ? '' : rest, below: isAlone ? rest : '' };
 }

@@ -61,7 +61,8 @@ test('tokens of helpers count, and what has no price is named', () => {
 });
 
 test('commands are read in any letter case', () => {
-  expect(readCommand('/Model  GPT-4o\n x')).toEqual({ cmd: '/model', words: 'GPT-4o\n x' });
+  expect(readCommand('/Model  GPT-4o\n x')).toEqual({ cmd: '/model', words: 'GPT-4o\n x', below: '' });
+  expect(readCommand('/model \n写一份周报')).toEqual({ cmd: '/model', words: '', below: '写一份周报' });
   expect(helpText().split('\n')[1]).toBe('/new      — 新建会话');
   expect(helpText().split('\n')).toHaveLength(16);
 });

@@ -68,7 +68,7 @@ export async function beginsWithFolder(text: string): Promise<boolean> {
 
 /** Gives what the user still wants to say: all of a command that was refused, and the words that one has no use for. */
 export async function runCommand(text: string): Promise<string> {
-  const { cmd, words } = readCommand(text);
+  const { cmd, words, below } = readCommand(text);
   say(`> ${text}`);
   if (!isKnown(text)) {
     say(`未知命令: ${cmd}。输入 /help 查看可用命令。`);
@@ -77,7 +77,7 @@ export async function runCommand(text: string): Promise<string> {
   const isRefused = (await commands[cmd]!(words)) === false;
   showCommandStatus(`命令 ${cmd} 已执行`);
   if (isRefused) return text;
-  return USING_WORDS.includes(cmd) ? '' : words;
+  return USING_WORDS.includes(cmd) ? below : words || below;
 }
 
 function sayModel(): void {

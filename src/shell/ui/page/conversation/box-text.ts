@@ -12,12 +12,11 @@ export function giveBack(box: HTMLTextAreaElement, text: string): void {
 
 /** The last suggestion of each box: as long as nobody has changed it, the next one takes its place. */
 const suggested = new WeakMap<HTMLTextAreaElement, string>();
-/** "/review " and "用「周报」技能完成：" want to be completed. */
-const OPEN_END = /[\s：:]$/;
 
 /**
  * Suggests what to ask, in a way that the user can undo; on a hidden page, once it is shown. What they have typed stays:
- * a whole sentence comes behind it, an open one before it, and `part`, where there is one, at the caret instead.
+ * a whole sentence comes behind it, "用「周报」技能完成：" before it, "/model " above it, and `part`, where there is one, at
+ * the caret instead.
  */
 export function suggestText(box: HTMLTextAreaElement, text: string, part?: string): void {
   if (box.offsetParent === null) {
@@ -34,13 +33,18 @@ export function suggestText(box: HTMLTextAreaElement, text: string, part?: strin
     box.setSelectionRange(from, to);
     document.execCommand('insertText', false, words);
   };
+  // "/review " is completed by a file.
+  const isReplaced = value === suggested.get(box) && !(part && /[\s：]$/.test(value));
   box.focus();
-  if (!value.trim() || value === suggested.get(box)) {
+  if (!value.trim() || isReplaced) {
     insert(text, 0, value.length);
     suggested.set(box, text);
   } else if (part) insert(part, selectionEnd);
-  else if (OPEN_END.test(text)) {
+  else if (text.endsWith('：')) {
     insert(text, 0);
     box.setSelectionRange(box.value.length, box.value.length);
+  } else if (text.endsWith(' ')) {
+    insert(`${text}\n`, 0);
+    box.setSelectionRange(text.length, text.length);
   } else insert(`${value.endsWith('\n') ? '' : '\n'}${text}`, value.length);
 }
