@@ -246,7 +246,9 @@ test('a refused path stands in the ledger as the path guard names it', async () 
 test('a workspace among the documents asks for writing, but not for commands, nor in a job that nobody watches', async () => {
   const documents = join(root, 'Documents', 'work');
   mkdirSync(documents, { recursive: true });
-  const rules = new RuleEngine({ file: { rules: rulesOfLevel('balanced', 'file') } });
+  // As the editor stores them, once the user has changed one.
+  const stored = rulesOfLevel('balanced', 'file').map((rule, at) => ({ ...rule, id: `r${at}`, source: 'user' }));
+  const rules = new RuleEngine({ file: { rules: stored } });
   const places = { workDir: documents, appDataDir, homeDir: root };
   const judged = new Judge({ ...places, rules: () => rules, onCacheHit() {}, judgeCommand: judgedHere });
   const write = (settings: Partial<JudgeSettings>) =>
@@ -355,6 +357,7 @@ ask python3 -c "open('合同/a.txt', 'w')"
 ask python3 fill.py 合同/a.txt
 ask npx prettier --write .
 ask chmod -R a+r .
+ask python3 fill.py .
 ask sed -i s/x/y/ */a.txt
 ask find . -name '*.txt' -exec sed -i s/x/y/ {} +
 ask gzip 合同/a.txt

@@ -225,7 +225,7 @@ function askBySecretOrRule(call: Call): Verdict | null {
   const credential = line && containsCredential(line);
   if (credential) return call.ask({ reason: `命令里带有凭据（${credential}）` });
   if (state.found.command?.hides || state.found.files.hides || state.showsSecrets())
-    return call.ask({ reason: '可能会显示存着密钥的文件，或你不让看的文件' });
+    return call.ask({ reason: '可能会碰到存着密钥的文件，或你设了规则的文件' });
 
   const isGranted = state.grants[serverOf(call.tool) ?? (category as 'write' | 'exec')] === true;
   // Commands, and a job that nobody watches, may write where they work.

@@ -1,5 +1,5 @@
 import { homedir } from 'node:os';
-import type { RuleCategory } from '../../../shell/bridge/shared/types';
+import type { RuleCategory, SecurityRule } from '../../../shell/bridge/shared/types';
 import type { FileOperation } from '../shared/command-paths';
 import { secretIn } from '../shared/secret-files';
 import { keepsLogin } from './login-files';
@@ -14,14 +14,20 @@ export interface RuleAnswer extends Pick<RuleVerdict, 'action' | 'ruleId' | 'not
   isPreset: boolean;
 }
 
+/** What is soon known of a rule that asks or refuses. */
+interface Restriction extends Pick<SecurityRule, 'op'> {
+  /** Stands in every path that it fits: most paths have none. */
+  part: string;
+  isPreset: boolean;
+}
+
 /** What zones, logins and the user's rules say about files: the one judgement for tools, commands and searches. */
 export class FileRights {
   readonly guard: PathGuard;
   private readonly homeDir: string;
   /** Besides the rules that came with the application. */
   readonly hasOwnRestrictions: boolean;
-  /** A part of each rule that asks or refuses, which stands in every path that it fits: most paths have none. */
-  private readonly restrictions: readonly string[];
+  private readonly restrictions: readonly Restriction[];
 
   constructor(
     options: PathGuardOptions,
@@ -31,14 +37,15 @@ export class FileRights {
     this.homeDir = options.homeDir ?? homedir();
     const restricting =
       rules?.getData().file.rules.filter(({ enabled, action }) => enabled && action !== 'allow') ?? [];
-    this.hasOwnRestrictions = restricting.some((rule) => !presetLike('file', rule));
-    const places = restricting.flatMap(({ matcher }) => placesOfRule(matcher, this.homeDir));
-    this.restrictions = places.map((place) => {
-      const parts = comparable(place)
-        .split(/[*?]+/)
-        .map((part) => part.replace(/^\/+|\/+$/g, ''));
-      return parts.sort((one, other) => other.length - one.length)[0]!;
+    this.restrictions = restricting.flatMap((rule) => {
+      const isPreset = presetLike('file', rule) !== undefined;
+      return placesOfRule(rule.matcher, this.homeDir).map((place) => ({
+        part: longestPart(place),
+        op: rule.op,
+        isPreset,
+      }));
     });
+    this.hasOwnRestrictions = this.restrictions.some(({ isPreset }) => !isPreset);
   }
 
   check(path: string, operation: FileOperation): PathCheck {
@@ -77,12 +84,21 @@ export class FileRights {
   /** Whether the user's own rules, or those that came with the application, ask or refuse. */
   isForbidden(path: string, operations: readonly FileOperation[], onlyOwn = false): boolean {
     const name = comparable(path);
-    if (!this.restrictions.some((part) => name.includes(part))) return false;
+    const mayFit = ({ part, op = 'any', isPreset }: Restriction): boolean =>
+      !(onlyOwn && isPreset) && (op === 'any' || operations.includes(op)) && name.includes(part);
+    if (!this.restrictions.some(mayFit)) return false;
     return operations.some((operation) => {
       const answer = this.answerOn(path, operation);
       return answer !== null && answer.action !== 'allow' && !(onlyOwn && answer.isPreset);
     });
   }
+}
+
+function longestPart(place: string): string {
+  const parts = comparable(place)
+    .split(/[*?]+/)
+    .map((part) => part.replace(/^\/+|\/+$/g, ''));
+  return parts.sort((one, other) => other.length - one.length)[0]!;
 }
 
 const comparable = (path: string): string => path.normalize().toLowerCase().replaceAll('\\', '/');

@@ -251,7 +251,7 @@ export class LineReach {
     // A text may speak of a file.
     if (!kind && (/\s/.test(name) || (isPlain && secretIn(path) === null))) return;
     if (!allowed) this.hides ||= isPlain || secretIn(canonicalPath) !== null;
-    if (kind?.isDirectory()) this.folder(canonicalPath, reach);
+    if (kind?.isDirectory()) this.folder(canonicalPath, reach, operations);
     else if (reach !== 'names') this.hides ||= keepsLogin(path) || keepsLogin(canonicalPath);
     this.ask(canonicalPath, operations, isWhole);
   }
@@ -278,10 +278,10 @@ export class LineReach {
     }
   }
 
-  private folder(path: string, reach: Reach): void {
+  private folder(path: string, reach: Reach, operations: readonly FileOperation[]): void {
     if (reach === 'names') return;
     const isLeftAlone = reach === 'along' && isPathInside(path, this.sight.workDir);
-    this.hides ||= isLeftAlone ? this.holdsForbidden(path) : this.holdsHidden(path);
+    this.hides ||= (!isLeftAlone && this.holdsHidden(path)) || (operations !== READS && this.holdsForbidden(path));
   }
 
   private holdsHidden(folder: string): boolean {

@@ -26,13 +26,20 @@ function alternatives(text: string): string[] {
   return found;
 }
 
+/** Paths come in quotes, with the signs of a Chinese keyboard, and out of a terminal with "\ " for a blank. */
+const withoutMarks = (text: string): string =>
+  pathOfAddress(text.replace(/^["'“‘「『](.+)["'”’」』]$/, '$1'))
+    .replaceAll('＊', '*')
+    .replaceAll('／', '/')
+    .replace(/\\(?=[ ()&'])/g, '');
+
 /**
  * What a rule for files covers, as the user means it: a name counts in every folder, a folder stands for all in it. Each
  * pattern is absolute, and a link also counts by where it leads.
  */
 export function placesOfRule(matcher: string, homeDir: string | null = homedir()): string[] {
-  const text = pathOfAddress(matcher.trim().replace(/^(["'])(.+)\1$/, '$2')).replaceAll('＊', '*');
   const { join } = homeDir && isWindowsPath(homeDir) ? win32 : posix;
+  const text = withoutMarks(matcher.trim());
   return alternatives(text).flatMap((one) => {
     const place = one.replace(/^\.[/\\]+/, '').replace(/(?<=[^/\\:])[/\\]+$/, '');
     if (!place) return [];
@@ -54,7 +61,7 @@ export const folderOf = (place: string): string =>
 
 /** Whether a place is the one of a rule, or lies in it. */
 export const isAtPlace = (path: string, place: string, caseInsensitive: boolean): boolean =>
-  matchesGlob(`${place}/**`, `${path}/`, caseInsensitive);
+  matchesGlob(`${place.replace(/[/\\]$/, '')}/**`, `${path}/`, caseInsensitive);
 
 /** Why a rule could never count, with the form that works; null where it can. */
 export function faultInMatcher(
