@@ -50,7 +50,7 @@ test('a month of spending can be booked, read, changed and deleted with the keyb
   await page.keyboard.type('夜宵');
   await page.keyboard.press('Enter');
   await page.getByText('记账成功').waitFor();
-  expect(await text('.transaction-item >> nth=0')).toMatch(/2026-03-12\s+餐饮\s+夜宵\s+-¥12.50/);
+  expect(await text('.transaction-item >> nth=0')).toMatch(/今天\s+餐饮\s+夜宵\s+-¥12.50/);
   expect(await text('#txn-pager-text')).toBe('1 / 2 · 共 24 条');
   expect(await page.evaluate(() => document.activeElement?.id)).toBe('txn-amount');
 
@@ -133,7 +133,7 @@ test('body data are entered, charted, changed and planned for', async () => {
   expect(await text('.bs-stat >> nth=0')).toContain('▼ 1.3');
 
   await page.hover('#bs-trend-chart', { position: { x: 60, y: 100 } });
-  expect(await text('#bs-chart-tooltip.show')).toMatch(/2026-08-13\s+体重\s+71.3 kg/);
+  expect(await text('#bs-chart-tooltip.show')).toMatch(/8月13日\s+体重\s+71.3 kg/);
 
   await page.click('.bs-row >> text=编辑');
   await page.fill('#bs-edit-date', '2026-08-13');

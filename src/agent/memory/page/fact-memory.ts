@@ -11,7 +11,7 @@ import { whileBusy } from '../../../shell/ui/page/busy';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
 import { cardButton, emptyNote, tagRow } from './card-parts';
-import { formatMemoryTime } from './memories';
+import { memoryTime } from './memories';
 
 const LIMIT = 50;
 const UNKNOWN = '未知错误';
@@ -73,7 +73,7 @@ async function load(filter: Filter, words: { waiting: string; failed: string; no
 /** "—" for nothing; what is no date is shown as it is. */
 export function formatFactDate(value: string): string {
   if (!value) return '—';
-  return formatMemoryTime(Date.parse(value)) || value;
+  return memoryTime(Date.parse(value)) || value;
 }
 
 function factCard({ id, content, tags, source, createdAt }: Fact) {

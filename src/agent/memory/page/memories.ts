@@ -1,4 +1,4 @@
-import { localTimeStr } from '../../../base/data/shared/dates';
+import { timeName } from '../../../base/data/shared/day-names';
 import { ownValue } from '../../../base/data/shared/objects';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
@@ -20,12 +20,7 @@ const TYPE_LABELS = {
 
 export const typeLabel = ({ type }: MemoryEntry): string => ownValue<string>(TYPE_LABELS, type) ?? type;
 
-/** "6/5 08:05"; "" without a time. */
-export function formatMemoryTime(ms: number | undefined): string {
-  if (!ms) return '';
-  const date = new Date(ms);
-  return `${date.getMonth() + 1}/${date.getDate()} ${localTimeStr(date)}`;
-}
+export const memoryTime = (ms: number | undefined): string => (ms ? timeName(ms) : '');
 
 export const storedMemories = (): MemoryEntry[] => Store.load('aiMemories', []);
 

@@ -14,7 +14,7 @@ import { findFormDraft, keepFormDraft } from '../../../shell/ui/page/form-drafts
 import { CAME_BACK, JOINED } from '../../../shell/ui/page/record-form';
 import { showToast } from '../../../shell/ui/page/toast';
 import { cardButton, emptyNote, tagRow } from './card-parts';
-import { deleteMemory, formatMemoryTime, newestFirst, storedMemories, typeLabel } from './memories';
+import { deleteMemory, memoryTime, newestFirst, storedMemories, typeLabel } from './memories';
 
 const MAX_CONTENT = 500; // characters
 
@@ -74,7 +74,7 @@ function memoryCard(memory: MemoryEntry) {
   return html`<div class="list-row memory-card" data-id=${id}>
     <div class="memory-card-head">
       <span class="tag">${typeLabel(memory)}</span>
-      <span class="hint">${formatMemoryTime(created_at)}${updated_at ? ' · 已编辑' : ''}</span>
+      <span class="hint">${memoryTime(created_at)}${updated_at ? ' · 已编辑' : ''}</span>
       <span class="memory-card-buttons">
         ${cardButton('memory-card-edit', id, ['✎', '编辑这条记忆'], () => startMemoryCardEdit(id))}
         ${cardButton('memory-card-delete', id, ['✕', '删除这条记忆'], () => removeMemory(id))}

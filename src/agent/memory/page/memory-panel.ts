@@ -8,7 +8,7 @@ import { openSettingsPage } from '../../../shell/settings/page/pages';
 import type { MemoryEntry } from '../../../shell/store/shared/records';
 import { watchPopup } from '../../../shell/ui/page/popups';
 import { cardButton, emptyNote } from './card-parts';
-import { deleteMemory, formatMemoryTime, newestFirst, storedMemories, typeLabel } from './memories';
+import { deleteMemory, memoryTime, newestFirst, storedMemories, typeLabel } from './memories';
 
 const SHOWN = 8;
 const VALENCE = { positive: '😊 ', negative: '😔 ', mixed: '😶 ' };
@@ -64,7 +64,7 @@ function card(memory: MemoryEntry) {
     <div class="memory-card-head">
       <span>${ownValue<string>(VALENCE, valence) ?? ''}${typeLabel(memory)}</span>
       <span class="memory-stars">${stars}</span>
-      <span class="hint">${formatMemoryTime(created_at)}</span>
+      <span class="hint">${memoryTime(created_at)}</span>
       <span class="memory-card-buttons">
         ${cardButton('memory-card-delete', id, ['✕', '删除这条记忆'], () => remove(id))}
       </span>

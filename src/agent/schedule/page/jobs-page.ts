@@ -1,6 +1,7 @@
 import { html, nothing, render } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { timeName } from '../../../base/data/shared/day-names';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { bridge } from '../../../shell/bridge/page/bridge';
@@ -13,7 +14,7 @@ import { showToast } from '../../../shell/ui/page/toast';
 import { describeJob, describeSchedule } from '../shared/cron-format';
 import { type Changed, failureOf } from './failure-of';
 import { openEditor } from './job-editor';
-import { durationOf, showRun, statusOf, timeText } from './run-detail';
+import { durationOf, showRun, statusOf } from './run-detail';
 import { CRON_PRESETS } from './templates';
 
 const SHOWN_RUNS = 50;
@@ -73,7 +74,7 @@ async function showJobList(): Promise<void> {
 }
 
 function nextText({ type, enabled, nextRunAt, lastRunAt }: CronJob): string {
-  if (nextRunAt) return timeText(nextRunAt);
+  if (nextRunAt) return timeName(nextRunAt);
   if (!enabled || type !== 'at') return '—';
   return lastRunAt ? '没有了，上次没能完成' : '已错过';
 }
@@ -145,7 +146,7 @@ function runRow(run: CronRun) {
   return html`<button class="list-row cron-run" type="button" title="点击查看完整输出" @click=${() => showRun(run)}>
     <span class="cron-run-mark ${look}">${mark}</span>
     <span class="cron-run-name grow">${run.jobName}</span>
-    <span class="hint">${timeText(run.startedAt)}</span>
+    <span class="hint">${timeName(run.startedAt)}</span>
     <span class="hint cron-run-duration">${seconds === null ? '—' : `${seconds}s`}</span>
     ${run.result ? html`<span class="hint cron-run-result">${run.result.slice(0, MAX_RESULT)}</span>` : nothing}
   </button>`;

@@ -1,5 +1,6 @@
 import { html, render } from 'lit-html';
-import type { CronRun, Ms } from '../../../shell/store/shared/records';
+import { timeName } from '../../../base/data/shared/day-names';
+import type { CronRun } from '../../../shell/store/shared/records';
 import { Dialog } from '../../../shell/ui/page/dialog';
 
 const NO_OUTPUT = '（无输出内容。旧版执行记录只保留摘要，新执行的记录可看完整输出）';
@@ -12,8 +13,6 @@ const STATUS: Record<CronRun['status'], { mark: string; label: string; look: str
 };
 
 export const statusOf = ({ status }: CronRun) => STATUS[status] ?? { mark: '?', label: status, look: '' };
-
-export const timeText = (time: Ms): string => new Date(time).toLocaleString('zh-CN');
 
 /** Whole seconds; null for a run without an end. One that never ran, or was cut off, has only the time when that was seen. */
 export const durationOf = ({ startedAt, finishedAt, status }: CronRun): number | null =>
@@ -32,7 +31,7 @@ export function showRun(run: CronRun): void {
         <h2 id="cron-run-title" class="modal-title">${jobName || '执行详情'}</h2>
       </div>
       <p class="hint">
-        ${mark} ${label} · ${timeText(startedAt)} · 用时 ${seconds === null ? '—' : `${seconds} 秒`} · 类型：${kind}
+        ${mark} ${label} · ${timeName(startedAt)} · 用时 ${seconds === null ? '—' : `${seconds} 秒`} · 类型：${kind}
       </p>
       <div class="cron-run-output">${detail?.trim() ? detail : result || NO_OUTPUT}</div>
       <div class="modal-actions"><button class="btn" type="button" data-close>关闭</button></div>`,

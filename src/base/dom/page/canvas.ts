@@ -5,6 +5,10 @@ export interface CanvasPage {
   ctx: CanvasRenderingContext2D;
   width: number;
   height: number;
+  /** Of the texts in a chart: what the style sheet gives the canvas. */
+  ink: string;
+  /** As the style sheet has it, for "var(--chart-1)". */
+  colorOf: (value: string) => string;
 }
 
 /** The fonts of charts. */
@@ -22,7 +26,9 @@ export function getCanvasCtx(id: string): CanvasPage | null {
   canvas.width = Math.round(width * ratio);
   canvas.height = Math.round(height * ratio);
   ctx.scale(ratio, ratio);
-  return { ctx, width, height };
+  const style = getComputedStyle(canvas);
+  const colorOf = (value: string): string => style.getPropertyValue(/^var\((.+)\)$/.exec(value)?.[1] ?? '') || value;
+  return { ctx, width, height, ink: style.color, colorOf };
 }
 
 interface Margin {
@@ -34,12 +40,12 @@ interface Margin {
 
 /** Five lines across a chart, each with the label of its height: 0 at the foot, 1 at the top. */
 export function drawGrid(
-  { ctx, width, height }: CanvasPage,
+  { ctx, width, height, ink }: CanvasPage,
   margin: Margin,
   labelOf: (height: number) => string,
 ): void {
-  ctx.strokeStyle = 'rgba(0,0,0,0.06)';
-  ctx.fillStyle = '#666';
+  ctx.strokeStyle = ink;
+  ctx.fillStyle = ink;
   ctx.font = chartFont(11);
   ctx.textAlign = 'right';
   ctx.textBaseline = 'middle';
@@ -48,7 +54,9 @@ export function drawGrid(
     ctx.beginPath();
     ctx.moveTo(margin.left, y);
     ctx.lineTo(width - margin.right, y);
+    ctx.globalAlpha = 0.12;
     ctx.stroke();
+    ctx.globalAlpha = 1;
     ctx.fillText(labelOf(1 - line / 4), margin.left - 8, y);
   }
 }
@@ -73,8 +81,8 @@ export function drawDot(ctx: CanvasRenderingContext2D, { x, y }: Point, radius: 
 }
 
 /** Stands where a chart has nothing to show. */
-export function drawMessage({ ctx, width, height }: CanvasPage, message: string): void {
-  ctx.fillStyle = '#7A6C5E';
+export function drawMessage({ ctx, width, height, ink }: CanvasPage, message: string): void {
+  ctx.fillStyle = ink;
   ctx.font = chartFont(13);
   ctx.textAlign = 'center';
   ctx.textBaseline = 'middle';

@@ -1,7 +1,7 @@
 import { parseDay } from '../../../base/data/shared/dates';
 import { cutText } from '../../../base/data/shared/text';
 import { categoryOf, moneyOf } from '../../../life/accounting/shared/money';
-import { amountOf, yuan } from '../../../life/accounting/shared/transactions';
+import { amountOf, plainYuan } from '../../../life/accounting/shared/transactions';
 import { isPetDiary } from '../../../life/memo/shared/diaries';
 import { isTaskDueToday, isTaskOverdue } from '../../../life/memo/shared/tasks';
 import { isFinished } from '../../../life/study/shared/goals';
@@ -124,14 +124,14 @@ function moneyLines(records: UserRecords): string[] {
   const all = records.list('transactions');
   if (all.length === 0) return [];
   const { income, expense, expenses } = moneyOf(records.billsOfMonth);
-  const categories = expenses.slice(0, 8).map(({ category, sum }) => `${category} ${yuan(sum)}`);
+  const categories = expenses.slice(0, 8).map(({ category, sum }) => `${category} ${plainYuan(sum)}`);
   return [
-    `本月收入 ${yuan(income)}，支出 ${yuan(expense)}，结余 ${yuan(income - expense)}。`,
+    `本月收入 ${plainYuan(income)}，支出 ${plainYuan(expense)}，结余 ${plainYuan(income - expense)}。`,
     categories.length > 0 ? `本月支出分类：${categories.join('、')}` : '',
     ...newest(all, 16).map((record) => {
       const kind = record.type === 'income' ? '收入' : '支出';
       const note = record.note ? `｜${brief(record.note, 50)}` : '';
-      return `${record.date}：${kind} ${yuan(amountOf(record))} ${categoryOf(record)}${note}`;
+      return `${record.date}：${kind} ${plainYuan(amountOf(record))} ${categoryOf(record)}${note}`;
     }),
   ];
 }

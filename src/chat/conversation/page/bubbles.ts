@@ -1,9 +1,9 @@
+import { timeName } from '../../../base/data/shared/day-names';
 import { el } from '../../../base/dom/page/elements';
 import { splitFeynmanMessage } from '../../../life/knowledge/shared/feynman';
 import type { ChatMessage, Ms } from '../../../shell/store/shared/records';
 import { messageElement, quotedText, userText } from '../../../shell/ui/page/conversation/message';
 import { replyNodes } from '../../../shell/ui/page/conversation/reply-nodes';
-import { formatTime } from '../../../shell/ui/shared/time-label';
 import { withoutHiddenNotes } from '../shared/hidden-notes';
 
 /** Two messages further apart than this get a time between them, in ms. */
@@ -23,7 +23,7 @@ function saidText(content: string): (Node | string)[] {
 
 /** The time of a message, where it isn't about that of the `previous` one. */
 export function timeBefore(ts: Ms, previous: Ms): HTMLElement[] {
-  return ts - previous > TIME_GAP ? [el('p', { class: 'ai-time', 'data-ts': ts }, formatTime(ts))] : [];
+  return ts - previous > TIME_GAP ? [el('p', { class: 'ai-time', 'data-ts': ts }, timeName(ts))] : [];
 }
 
 const isWebAddress = (url: string): boolean => /^https?:\/\//i.test(url);

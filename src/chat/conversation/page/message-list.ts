@@ -1,9 +1,9 @@
+import { timeName } from '../../../base/data/shared/day-names';
 import { byId } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
 import type { ChatMessage, Ms } from '../../../shell/store/shared/records';
 import { bubbleOf, waitingLine } from '../../../shell/ui/page/conversation/message';
 import { Transcript } from '../../../shell/ui/page/conversation/transcript';
-import { formatTime } from '../../../shell/ui/shared/time-label';
 import { appendSources, drawMessage, timeBefore } from './bubbles';
 import { chatState, nextIdle } from './chat-state';
 import { getChatHistory, giveMissingIds, onChangeByOthers, removeMessages } from './transcript';
@@ -98,7 +98,7 @@ export function clearMessageList(): void {
 /** After midnight "08:07" means another day. */
 export function updateTimes(): void {
   for (const time of transcript?.list.querySelectorAll<HTMLElement>('.ai-time') ?? [])
-    time.textContent = formatTime(Number(time.dataset.ts));
+    time.textContent = timeName(Number(time.dataset.ts));
 }
 
 export function deleteMessages(ids: ReadonlySet<string>): void {

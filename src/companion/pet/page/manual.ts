@@ -1,4 +1,5 @@
 import { html, render } from 'lit-html';
+import { timeName } from '../../../base/data/shared/day-names';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
 import { modules } from '../../../shell/modules/page/modules';
@@ -12,7 +13,6 @@ import { readLook, storedLook, withoutPlaces } from '../../gacha/shared/placemen
 import { drawNumber, readGacha } from '../../gacha/shared/record';
 import { MAX_NAME } from '../shared/behavior';
 import { fillManualControls } from './behavior-controls';
-import { shortTime } from './history';
 import { currentPet, setPet } from './pet';
 
 const SHOWN_COINS = 10;
@@ -49,7 +49,7 @@ function renderCoinLog(): void {
   const rows = coinLog.slice(-SHOWN_COINS).toReversed();
   const row = ({ t, from, delta }: CoinLogEntry) =>
     html`<li>
-      <time class="count">${shortTime(t)}</time>${COIN_SOURCES[from] ?? from}
+      <time class="count">${timeName(t)}</time>${COIN_SOURCES[from] ?? from}
       <strong class="pet-coin-delta ${delta < 0 ? 'minus' : 'plus'}">${delta < 0 ? '−' : '+'}${Math.abs(delta)}</strong>
     </li>`;
   const empty = html`<li class="hint">还没有流水——喂它点吃的，就有第一笔了。</li>`;

@@ -34,8 +34,8 @@ function attributes(): TemplateResult {
   const stats = modules.LifeSim?.getStats();
   return html`<ul class="pet-attributes">
     ${ATTRS.map((attr) => {
-      const { icon, label } = ATTR_META[attr];
-      return html`<li>${icon} ${label}<strong>Lv.${stats?.[attr]?.level ?? 1}</strong></li>`;
+      const { label } = ATTR_META[attr];
+      return html`<li>${label}<strong>Lv.${stats?.[attr]?.level ?? 1}</strong></li>`;
     })}
   </ul>`;
 }

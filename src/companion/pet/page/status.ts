@@ -1,5 +1,6 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { localDateStr } from '../../../base/data/shared/dates';
+import { dayName } from '../../../base/data/shared/day-names';
 import { byId, setText } from '../../../base/dom/page/elements';
 import { ATTR_META, ATTRS } from '../../../life/growth/shared/attributes';
 import { modules } from '../../../shell/modules/page/modules';
@@ -9,7 +10,7 @@ import { NEED_LABELS, NEEDS, type Needs } from '../shared/care';
 import { bondOf, MAX_PET_LEVEL, STAGES, totalExpToLevel } from '../shared/growth';
 import { historyLine } from '../shared/history';
 import type { Pet } from '../shared/record';
-import { openRecords, shortDay } from './history';
+import { openRecords } from './history';
 import { openManual } from './manual';
 import { levelNow } from './pet';
 import { tip } from './tips';
@@ -68,7 +69,7 @@ function attributesTip(): string[] {
 
 function recentTip({ history }: Pet): string[] {
   const newest = history.slice(-2).toReversed();
-  const lines = newest.map((entry) => `${shortDay(entry.ts)} ${historyLine(entry)}`);
+  const lines = newest.map((entry) => `${dayName(localDateStr(new Date(entry.ts)))} ${historyLine(entry)}`);
   return ['成长史 · 最近', ...(lines.length > 0 ? lines : ['还没有成长记录'])];
 }
 
@@ -94,7 +95,7 @@ function infoButtons(pet: Pet): TemplateResult {
 }
 
 function headBrief({ history, intimacy }: Pet): string {
-  const since = history[0] ? shortDay(history[0].ts) : localDateStr();
+  const since = history[0] ? localDateStr(new Date(history[0].ts)).slice(5) : localDateStr();
   return `UNDER THE LAMP · SINCE ${since} · ${intimacy} AFFINITY`;
 }
 

@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html';
+import { dayName } from '../../../base/data/shared/day-names';
 import { byId, setPressed } from '../../../base/dom/page/elements';
 import { onTyped } from '../../../base/dom/page/fields';
 import { isComposing, onEnter } from '../../../base/dom/page/keys';
@@ -142,7 +143,7 @@ function drawHit(hit: SearchHit) {
       <span class="grow">${marked(hit.text, keyword)}</span>
       <span class="tag">${KINDS[hit.kind].title}</span>
       ${priorityTag(hit)}${hit.completed ? html`<span class="tag success">已完成</span>` : nothing}
-      <span class="count search-date">${hit.date}</span>
+      <span class="count search-date">${dayName(hit.date)}</span>
     </button>
   `;
 }

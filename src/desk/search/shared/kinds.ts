@@ -1,4 +1,7 @@
 import { tsToLocalDate } from '../../../base/data/shared/dates';
+import { dayName, timeName } from '../../../base/data/shared/day-names';
+import { readNumber } from '../../../base/data/shared/quantities';
+import { yuan } from '../../../life/accounting/shared/transactions';
 import { isPetDiary } from '../../../life/memo/shared/diaries';
 import { withNumbers } from '../../../life/study/shared/goals';
 import { trashType } from '../../../shell/recycle/shared/types';
@@ -119,7 +122,7 @@ export const KINDS: { readonly [K in KindId]: Kind<Searched[K]> } = {
     hit: ({ category, amount = 0, note, date, type }) => ({
       head: joined(category, String(amount)),
       text: note ?? '',
-      fullContent: joined(type === 'income' ? '收入' : '支出', category, `¥${amount}`, note),
+      fullContent: joined(type === 'income' ? '收入' : '支出', category, yuan(readNumber(amount) ?? 0), note),
       date,
     }),
   },
@@ -132,7 +135,7 @@ export const KINDS: { readonly [K in KindId]: Kind<Searched[K]> } = {
       return {
         text: `${title} (${completed}/${total} ${unit})`,
         fullContent: `进度 ${Math.round((completed / (total || 1)) * 100)}% | 分类: ${category || '未分类'}${
-          deadline ? ` | 截止: ${deadline}` : ''
+          deadline ? ` | 截止: ${dayName(deadline)}` : ''
         }`,
         date: deadline ?? '',
       };
@@ -143,7 +146,7 @@ export const KINDS: { readonly [K in KindId]: Kind<Searched[K]> } = {
     texts: ({ label, type }) => [label, type],
     hit: ({ label = '', type, deletedAt }) => ({
       text: `[${trashType(type).name}] ${label}`,
-      fullContent: `删除于 ${new Date(deletedAt).toLocaleString('zh-CN')}`,
+      fullContent: `删除于 ${timeName(deletedAt)}`,
       date: dayOf(deletedAt),
     }),
   },

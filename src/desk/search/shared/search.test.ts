@@ -83,7 +83,7 @@ test('rows and previews', () => {
     '日记本',
   ]);
   expect(hits.slice(3).map(({ fullContent }) => fullContent)).toEqual([
-    '支出 运动 ¥35.5 爬山',
+    '支出 运动 ¥35.50 爬山',
     '进度 33% | 分类: 未分类',
     `…${'前'.repeat(50)}爬山${'后'.repeat(58)}…`,
   ]);

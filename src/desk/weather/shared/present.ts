@@ -1,6 +1,6 @@
 import { HOUR_MS, localDateStr } from '../../../base/data/shared/dates';
+import { timeName } from '../../../base/data/shared/day-names';
 import type { Ms, WeatherCache, WeatherRecord } from '../../../shell/store/shared/records';
-import { formatTime } from '../../../shell/ui/shared/time-label';
 
 /** How long a record is the present weather, and the next one isn't asked for. */
 export const USABLE_MS = 1_800_000;
@@ -36,6 +36,6 @@ export function presentWeather(entry: WeatherCache | undefined, now: Ms): Presen
       hourly: first ? [{ ...first, date_label: '' }, ...later] : [],
       forecast: data.forecast.filter(({ date }) => date >= today),
     },
-    updated: isYoung(ts, now) ? '' : `更新于 ${formatTime(ts, new Date(now))}`,
+    updated: isYoung(ts, now) ? '' : `更新于 ${timeName(ts, new Date(now))}`,
   };
 }

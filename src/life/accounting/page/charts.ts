@@ -13,21 +13,23 @@ import {
 import { byId, setPressed } from '../../../base/dom/page/elements';
 import { numberOf, shiftMonth } from '../shared/months';
 import { yuan } from '../shared/transactions';
-import { shown, thisMonth } from './period';
-import { getStatistics } from './transactions';
+import { shown, shownPeriod, thisMonth } from './period';
+import { getCategories, getStatistics, getTransactions } from './transactions';
 
-/** By rank; the eleventh category takes the first colour again. */
-const CHART_COLORS = '#FF6B6B #4ECDC4 #45B7D1 #96CEB4 #FFEAA7 #DDA0DD #FF8C42 #98D8C8 #F7DC6F #BB8FCE'.split(' ');
+const COLORS = 10;
 const LINES = [
-  { type: 'income', color: '#4CAF50' },
-  { type: 'expense', color: '#E53935' },
+  { type: 'income', color: 'var(--color-success)' },
+  { type: 'expense', color: 'var(--color-danger)' },
 ] as const;
 type Line = (typeof LINES)[number]['type'];
 
 const visible: Record<Line, boolean> = { income: true, expense: true };
 
-export function colorOfRank(rank: number): string {
-  return CHART_COLORS[rank % CHART_COLORS.length]!;
+/** The same in every chart and period, also for what is no category any more. */
+export function categoryColors(): (category: string) => string {
+  const booked = getTransactions().flatMap(({ type, category }) => (type === 'expense' ? [category] : []));
+  const places = new Map([...new Set([...getCategories().expense, ...booked])].map((name, place) => [name, place]));
+  return (category) => `var(--chart-${((places.get(category) ?? 0) % COLORS) + 1})`;
 }
 
 /** Expenses by category, the largest first. */
@@ -65,7 +67,8 @@ function renderTrendChart() {
   const lines = LINES.filter((line) => visible[line.type]);
   for (const { type, color } of lines) {
     const points = months.map((month, index) => ({ x: x(index), y: y(month[type]), value: month[type] }));
-    if (points.some((point) => point.value !== 0)) drawMonths(canvas.ctx, points, color, lines.length === 1);
+    if (points.some((point) => point.value !== 0))
+      drawMonths(canvas.ctx, points, canvas.colorOf(color), lines.length === 1);
   }
   drawMonthNames(canvas, months, x);
 }
@@ -84,7 +87,7 @@ function drawMonths(ctx: CanvasRenderingContext2D, points: MonthPoint[], color: 
   ctx.strokeStyle = color;
   ctx.fillStyle = color;
   drawLine(ctx, points, 2.5);
-  ctx.font = chartFont(10);
+  ctx.font = chartFont(11);
   ctx.textAlign = 'center';
   ctx.textBaseline = 'middle';
   let free = Number.POSITIVE_INFINITY;
@@ -99,8 +102,12 @@ function drawMonths(ctx: CanvasRenderingContext2D, points: MonthPoint[], color: 
   }
 }
 
-function drawMonthNames({ ctx, height }: CanvasPage, months: { label: string }[], x: (index: number) => number): void {
-  ctx.fillStyle = '#666';
+function drawMonthNames(
+  { ctx, height, ink }: CanvasPage,
+  months: { label: string }[],
+  x: (index: number) => number,
+): void {
+  ctx.fillStyle = ink;
   ctx.font = chartFont(11);
   ctx.textAlign = 'center';
   ctx.textBaseline = 'top';
@@ -110,24 +117,26 @@ function drawMonthNames({ ctx, height }: CanvasPage, months: { label: string }[]
 const DONUT = { y: 80, radius: 58, hole: 32 };
 const LEGEND_Y = DONUT.y + DONUT.radius + 40;
 
-/** The expenses of the month that is shown, or was last. */
+/** The expenses of the month or the year that is shown. */
 function renderPieChart() {
   const canvas = getCanvasCtx('pie-chart');
   if (!canvas) return;
   const { ctx, width } = canvas;
-  const entries = rankedCategories(getStatistics(`month-${shown.month}`).categoryBreakdown);
+  const entries = rankedCategories(getStatistics(shownPeriod()).categoryBreakdown);
   const total = entries.reduce((sum, [, amount]) => sum + amount, 0);
-  if (total === 0) return drawMessage(canvas, '本月暂无支出数据');
+  if (total === 0) return drawMessage(canvas, shown.view === 'monthly' ? '本月暂无支出数据' : '这一年还没有支出');
+  const ofCategory = categoryColors();
+  const colorOf = (category: string): string => canvas.colorOf(ofCategory(category));
   let angle = -Math.PI / 2;
-  entries.forEach(([, amount], rank) => {
+  entries.forEach(([category, amount]) => {
     const end = angle + (amount / total) * 2 * Math.PI;
-    drawSlice(canvas, { start: angle, end, share: amount / total, color: colorOfRank(rank) });
+    drawSlice(canvas, { start: angle, end, share: amount / total, color: colorOf(category) });
     angle = end;
   });
   ctx.globalCompositeOperation = 'destination-out';
   drawDot(ctx, { x: width / 2, y: DONUT.y }, DONUT.hole);
   ctx.globalCompositeOperation = 'source-over';
-  drawPieLegend(canvas, entries);
+  drawPieLegend(canvas, entries, colorOf);
 }
 
 interface Slice {
@@ -137,7 +146,7 @@ interface Slice {
   color: string;
 }
 
-function drawSlice({ ctx, width }: CanvasPage, { start, end, share, color }: Slice): void {
+function drawSlice({ ctx, width, ink, colorOf }: CanvasPage, { start, end, share, color }: Slice): void {
   const centre = width / 2;
   ctx.beginPath();
   // A single slice has no edges.
@@ -146,7 +155,7 @@ function drawSlice({ ctx, width }: CanvasPage, { start, end, share, color }: Sli
   ctx.closePath();
   ctx.fillStyle = color;
   ctx.fill();
-  ctx.strokeStyle = '#fff';
+  ctx.strokeStyle = colorOf('var(--color-surface)');
   ctx.lineWidth = 2;
   ctx.stroke();
   if (share < 0.04) return;
@@ -165,7 +174,7 @@ function drawSlice({ ctx, width }: CanvasPage, { start, end, share, color }: Sli
   ctx.strokeStyle = color;
   ctx.lineWidth = 1;
   ctx.stroke();
-  ctx.fillStyle = '#3D3229';
+  ctx.fillStyle = ink;
   ctx.font = chartFont(11);
   ctx.textAlign = side > 0 ? 'left' : 'right';
   ctx.textBaseline = 'middle';
@@ -173,18 +182,22 @@ function drawSlice({ ctx, width }: CanvasPage, { start, end, share, color }: Sli
 }
 
 /** In one row; what finds no room is left out and stands in the list of categories. */
-function drawPieLegend({ ctx, width }: CanvasPage, entries: [string, number][]): void {
-  ctx.font = chartFont(10);
+function drawPieLegend(
+  { ctx, width, ink }: CanvasPage,
+  entries: [string, number][],
+  colorOf: (category: string) => string,
+): void {
+  ctx.font = chartFont(11);
   ctx.textAlign = 'left';
   ctx.textBaseline = 'middle';
   let x = 8;
-  entries.forEach(([name, amount], rank) => {
+  entries.forEach(([name, amount]) => {
     const text = `${name} ${yuan(amount)}`;
     const textWidth = ctx.measureText(text).width;
     if (x + textWidth + 16 > width) return;
-    ctx.fillStyle = colorOfRank(rank);
+    ctx.fillStyle = colorOf(name);
     ctx.fillRect(x, LEGEND_Y - 4, 7, 7);
-    ctx.fillStyle = '#6B5E52';
+    ctx.fillStyle = ink;
     ctx.fillText(text, x + 10, LEGEND_Y);
     x += textWidth + 20;
   });

@@ -2,7 +2,7 @@ import type { Month } from '../../../shell/store/shared/records';
 import { monthOf } from '../shared/months';
 import type { Period } from '../shared/transactions';
 
-/** What the bookkeeping page shows. Any view but "monthly" is a year; the donut keeps the month last seen. */
+/** What the bookkeeping page shows. Any view but "monthly" is a year. */
 export const shown = { view: 'monthly', month: monthOf(new Date()), year: new Date().getFullYear() };
 
 export function thisMonth(): Month {

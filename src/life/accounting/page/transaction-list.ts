@@ -1,5 +1,6 @@
 import { html, render } from 'lit-html';
 import { localDateStr } from '../../../base/data/shared/dates';
+import { dayName } from '../../../base/data/shared/day-names';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { inKeyOrder } from '../../../shell/store/shared/order';
 import type { TransactionRecord } from '../../../shell/store/shared/records';
@@ -70,7 +71,7 @@ function showPage(wanted: number, areOthers: boolean): void {
 function row(record: TransactionRecord) {
   const type = record.type === 'income' ? 'income' : 'expense';
   return html`<button class="transaction-item list-row" type="button" data-id=${record.id}>
-    <span class="txn-date">${record.date}</span>
+    <span class="txn-date">${dayName(record.date)}</span>
     <span class="txn-category" title=${record.category}><span class="tag">${record.category}</span></span>
     <span class="grow ${record.note ? '' : 'hint'}" title=${record.note ?? ''}>${record.note || '-'}</span>
     <span class="txn-amount ${type}">${type === 'income' ? '+' : '-'}${yuan(amountOf(record))}</span>

@@ -14,8 +14,8 @@ import {
   bookingStreak,
   type Period,
   type PeriodStatistics,
+  plainYuan,
   statisticsOf,
-  yuan,
 } from '../shared/transactions';
 
 const STREAK_REWARD_DAYS = 7;
@@ -117,7 +117,7 @@ export function deleteTransaction(id: string): boolean {
 
 function trashLabel(record: TransactionRecord): string {
   const sign = record.type === 'income' ? '+' : '-';
-  return `${record.date} ${record.category ?? ''} ${sign}${yuan(amountOf(record))}`;
+  return `${record.date} ${record.category ?? ''} ${sign}${plainYuan(amountOf(record))}`;
 }
 
 /** By list and period: every change of the stored list makes a new list, whoever writes it. */

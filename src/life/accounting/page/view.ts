@@ -4,10 +4,10 @@ import { roundTo } from '../../../base/data/shared/numbers';
 import { byId, onClick, setPressed, setText } from '../../../base/dom/page/elements';
 import type { TransactionRecord } from '../../../shell/store/shared/records';
 import { Router } from '../../../shell/ui/page/router';
-import { monthLabel, numberOf, shiftMonth, yearOf } from '../shared/months';
+import { monthLabel, shiftMonth } from '../shared/months';
 import { type Period, type PeriodStatistics, periodTest, yuan } from '../shared/transactions';
 import { renderBudgetStatus } from './budget';
-import { colorOfRank, rankedCategories, renderCharts } from './charts';
+import { categoryColors, rankedCategories, renderCharts } from './charts';
 import { shown, shownPeriod, thisMonth } from './period';
 import { renderTransactionList, showBooked } from './transaction-list';
 import { getStatistics } from './transactions';
@@ -43,11 +43,12 @@ function showFromTop(): void {
 }
 
 function renderCategoryStats({ categoryBreakdown, expense }: PeriodStatistics): void {
-  const rows = rankedCategories(categoryBreakdown).map(([name, amount], rank) => {
+  const colorOf = categoryColors();
+  const rows = rankedCategories(categoryBreakdown).map(([name, amount]) => {
     const share = expense > 0 ? roundTo((amount / expense) * 100, 1).toFixed(1) : '0';
     return html`<div class="category-item">
       <span class="category-name">${name}</span>
-      <span class="progress"><span class="progress-fill" style="width: ${share}%; --category: ${colorOfRank(rank)}"></span></span>
+      <span class="progress"><span class="progress-fill" style="width: ${share}%; --category: ${colorOf(name)}"></span></span>
       <span class="category-amount">${yuan(amount)}</span>
       <span class="category-share">${share}%</span>
     </div>`;
@@ -79,9 +80,9 @@ export function refreshCurrentView(): void {
   byId('year-nav-row')!.hidden = isMonth;
   byId('month-nav-row')!.hidden = !isMonth;
   byId('month-overview')!.hidden = !isMonth;
-  setText('year-nav-label', `${shown.year} 年`);
-  setText('month-nav-label', `${yearOf(shown.month)} 年 ${numberOf(shown.month)}月`);
-  setText('txn-pie-month', monthLabel(shown.month));
+  setText('year-nav-label', `${shown.year}年`);
+  setText('month-nav-label', monthLabel(shown.month));
+  setText('txn-pie-period', isMonth ? monthLabel(shown.month) : `${shown.year}年`);
   if (isMonth) renderComparison();
   renderBudgetStatus();
   renderAccountingView(shownPeriod());

@@ -20,11 +20,14 @@ export function amountOf(record: TransactionRecord): number {
   return readNumber(record.amount) ?? 0;
 }
 
-/** The one form in which pages and the companion tell amounts: "¥1241.30", "-¥8.00". */
-export function yuan(amount: number): string {
+/** As models read it, and labels that are stored: "¥1241.30", "-¥8.00". */
+export function plainYuan(amount: number): string {
   const rounded = roundTo(amount, 2);
   return `${rounded < 0 ? '-' : ''}¥${Math.abs(rounded).toFixed(2)}`;
 }
+
+/** How pages write a sum: "¥1,240,064.84", "-¥8.00". */
+export const yuan = (amount: number): string => plainYuan(amount).replace(/\d(?=(?:\d{3})+\.)/g, '$&,');
 
 /** Whether a record's date lies in the period. */
 export function periodTest(period: Period, today: Day): (date: Day) => boolean {

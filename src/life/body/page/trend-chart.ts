@@ -1,4 +1,5 @@
 import { html, render } from 'lit-html';
+import { dayText } from '../../../base/data/shared/day-names';
 import {
   type CanvasPage,
   chartFont,
@@ -24,12 +25,11 @@ interface Column {
 
 const MARGIN = { top: 24, right: 30, bottom: 30, left: 50 };
 const MAX_LABELLED_DAYS = 10;
-const PAPER = '#FFFEF9';
 /** Days nearer to each other than this many pixels are no longer told apart. */
 const CROWDED = 3;
 const COURSE_STEP = 10;
 /** Values of different lines that would touch stand one above the other. */
-const LABEL = { width: 26, height: 12 };
+const LABEL = { width: 28, height: 13 };
 const TOOLTIP_GAP = 12;
 const TOOLTIP_EDGE = 4;
 
@@ -53,9 +53,9 @@ export function drawBodyTrendChart(column = -1) {
   columns = columnsOf(canvas, trend);
   drawGrid(canvas, MARGIN, scaleOf(trend));
   const lines = trend.series.map(({ metric }) => ({ metric, dots: dotsOf(metric) }));
-  for (const line of lines) drawSeries(canvas.ctx, line);
+  for (const line of lines) drawSeries(canvas, line);
   drawLabels(
-    canvas.ctx,
+    canvas,
     lines.flatMap(({ metric, dots }) => labelsOf(metric, dots, lines.length === 1)),
   );
   drawDates(canvas);
@@ -94,9 +94,9 @@ function dotsOf(metric: Metric): Dot[] {
   );
 }
 
-function drawSeries(ctx: CanvasRenderingContext2D, { metric: { color }, dots }: { metric: Metric; dots: Dot[] }): void {
-  ctx.strokeStyle = color;
-  ctx.fillStyle = color;
+function drawSeries({ ctx, colorOf }: CanvasPage, { metric, dots }: { metric: Metric; dots: Dot[] }): void {
+  ctx.strokeStyle = colorOf(metric.color);
+  ctx.fillStyle = ctx.strokeStyle;
   const distance = columns[1]!.x - columns[0]!.x;
   if (distance < CROWDED) {
     // Hundreds of days: the single ones faint, their course in front.
@@ -126,14 +126,27 @@ interface Label extends Dot {
 /** Of a single line with few days every value, else the last. */
 function labelsOf({ color }: Metric, dots: readonly Dot[], isAlone: boolean): Label[] {
   const labelled = isAlone && columns.length <= MAX_LABELLED_DAYS ? dots : dots.slice(-1);
-  return labelled.map(({ x, y, value }) => ({ x, y: y - 7, value, color }));
+  return labelled.map((dot) => {
+    const place = dots.indexOf(dot);
+    const [across, down] = besideLine(dot, dots[place - 1], dots[place + 1]);
+    return { x: dot.x + across, y: dot.y + down, value: dot.value, color };
+  });
 }
 
-function drawLabels(ctx: CanvasRenderingContext2D, labels: readonly Label[]): void {
-  ctx.font = chartFont(10);
+/** Where the line leaves room for a value: over a peak, under a hollow, outside of a slope. */
+function besideLine({ y }: Point, before?: Point, after?: Point): [across: number, down: number] {
+  const comesDown = before ? before.y < y : undefined;
+  const goesUp = after ? after.y < y : undefined;
+  if ((comesDown ?? goesUp) && (goesUp ?? comesDown)) return [0, LABEL.height];
+  if (!comesDown && !goesUp) return [0, -LABEL.height];
+  return [(comesDown ? 1 : -1) * (LABEL.width / 2 + 4), -LABEL.height / 2];
+}
+
+function drawLabels({ ctx, colorOf }: CanvasPage, labels: readonly Label[]): void {
+  ctx.font = chartFont(11);
   ctx.textAlign = 'center';
-  ctx.textBaseline = 'bottom';
-  ctx.strokeStyle = PAPER;
+  ctx.textBaseline = 'middle';
+  ctx.strokeStyle = colorOf('var(--color-surface)');
   ctx.lineWidth = 3;
   const drawn: Point[] = [];
   for (const { x, y: wanted, value, color } of labels.toSorted((a, b) => b.y - a.y)) {
@@ -141,27 +154,26 @@ function drawLabels(ctx: CanvasRenderingContext2D, labels: readonly Label[]): vo
     for (const other of drawn)
       if (Math.abs(other.x - x) < LABEL.width && Math.abs(other.y - y) < LABEL.height) y = other.y - LABEL.height;
     drawn.push({ x, y });
-    ctx.fillStyle = color;
+    ctx.fillStyle = colorOf(color);
     ctx.strokeText(formatBsValue(value), x, y);
     ctx.fillText(formatBsValue(value), x, y);
   }
 }
 
-function drawDates({ ctx, height }: CanvasPage): void {
+function drawDates({ ctx, height, ink }: CanvasPage): void {
   const last = columns.length - 1;
-  ctx.fillStyle = '#666';
+  ctx.fillStyle = ink;
   ctx.font = chartFont(11);
   ctx.textBaseline = 'top';
   for (const index of new Set([0, Math.floor(last / 2), last])) {
     const { date, x } = columns[index]!;
-    const [, month, day] = date.split('-').map(Number);
     ctx.textAlign = index === 0 ? 'left' : index === last ? 'right' : 'center';
-    ctx.fillText(`${month}/${day}`, x, height - MARGIN.bottom + 8);
+    ctx.fillText(dayText(date), x, height - MARGIN.bottom + 8);
   }
 }
 
-function drawHighlight({ ctx, height }: CanvasPage, { x, points }: Column): void {
-  ctx.strokeStyle = 'rgba(0,0,0,0.18)';
+function drawHighlight({ ctx, height, ink, colorOf }: CanvasPage, { x, points }: Column): void {
+  ctx.strokeStyle = ink;
   ctx.lineWidth = 1;
   ctx.setLineDash([4, 3]);
   ctx.beginPath();
@@ -170,9 +182,9 @@ function drawHighlight({ ctx, height }: CanvasPage, { x, points }: Column): void
   ctx.stroke();
   ctx.setLineDash([]);
   ctx.lineWidth = 2.5;
-  ctx.fillStyle = '#fff';
+  ctx.fillStyle = colorOf('var(--color-surface)');
   for (const { metric, y } of points) {
-    ctx.strokeStyle = metric.color;
+    ctx.strokeStyle = colorOf(metric.color);
     ctx.beginPath();
     ctx.arc(x, y, 5, 0, 2 * Math.PI);
     ctx.fill();
@@ -199,7 +211,7 @@ function showTooltip({ date, x, points }: Column, width: number): void {
         <span>${metric.label}</span><b>${[formatBsValue(value), metric.unit].join(' ').trim()}</b>
       </p>`,
   );
-  render(html`<time>${date}</time>${rows}`, box);
+  render(html`<time>${dayText(date)}</time>${rows}`, box);
   box.classList.add('show');
   const heights = points.map((point) => point.y);
   const above = Math.min(...heights) - box.offsetHeight - TOOLTIP_GAP;

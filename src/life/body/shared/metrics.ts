@@ -14,11 +14,11 @@ export interface Metric {
 
 /** In the order of cards, history lines, chips and chart. */
 export const BS_METRICS: readonly Metric[] = [
-  { key: 'weight', label: '体重', unit: 'kg', color: '#FF6B6B', downIsGood: true },
-  { key: 'bodyFat', label: '体脂率', unit: '%', color: '#4ECDC4', downIsGood: true },
-  { key: 'muscle', label: '肌肉量', unit: 'kg', color: '#45B7D1', downIsGood: false },
-  { key: 'waist', label: '腰围', unit: 'cm', color: '#DDA0DD', downIsGood: true },
-  { key: 'bmi', label: 'BMI', unit: '', color: '#FF8C42', downIsGood: true },
+  { key: 'weight', label: '体重', unit: 'kg', color: 'var(--chart-1)', downIsGood: true },
+  { key: 'bodyFat', label: '体脂率', unit: '%', color: 'var(--chart-2)', downIsGood: true },
+  { key: 'muscle', label: '肌肉量', unit: 'kg', color: 'var(--chart-4)', downIsGood: false },
+  { key: 'waist', label: '腰围', unit: 'cm', color: 'var(--chart-5)', downIsGood: true },
+  { key: 'bmi', label: 'BMI', unit: '', color: 'var(--chart-9)', downIsGood: true },
 ];
 
 /** The one stored height serves every record. */

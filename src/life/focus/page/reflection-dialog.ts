@@ -1,5 +1,5 @@
 import { html, render, type TemplateResult } from 'lit-html';
-import { monthDay, parseDay, weekdayOf } from '../../../base/data/shared/dates';
+import { weekDay } from '../../../base/data/shared/day-names';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { Store } from '../../../shell/store/page/store';
 import type { Day, ReflectionPoint, ReflectionRecord } from '../../../shell/store/shared/records';
@@ -65,7 +65,6 @@ function drawDialog(): void {
 
 function details(reflection: ReflectionRecord): TemplateResult {
   const { date, qaList, reflectionList } = reflection;
-  const day = parseDay(date);
   const answers = qaList.map(
     ({ question, answer }) => html`<dt>${question}</dt>
       <dd class=${answer ? '' : 'unanswered'}>${answer || '未回答'}</dd>`,
@@ -87,7 +86,7 @@ function details(reflection: ReflectionRecord): TemplateResult {
   );
   const none = html`<p class="hint">还没有反省要点，点击下方按钮添加。</p>`;
   return html`<p class="page-note">
-      ${day ? `${day.getFullYear()}年${monthDay(day)} · ${weekdayOf(day)}` : date}
+      ${weekDay(date)}
     </p>
     <dl class="reflection-answers">${answers}</dl>
     <h3 class="card-title">反省要点</h3>

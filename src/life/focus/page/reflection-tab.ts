@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import { localTimeStr, parseDay, weekdayOf } from '../../../base/data/shared/dates';
+import { dayText } from '../../../base/data/shared/day-names';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import { byId, onClick } from '../../../base/dom/page/elements';
@@ -75,7 +76,9 @@ function invitation(count: number): string {
     : '点击「重新生成」，基于最近 5 条记录提炼你的画像。';
 }
 
-const rangeOf = (dates: Day[] = []): string => (dates.length > 0 ? `基于 ${dates[0]} ~ ${dates.at(-1)} 的记录` : '');
+/** The newest comes first. */
+const rangeOf = (dates: Day[] = []): string =>
+  dates.length > 0 ? `基于 ${dayText(dates.at(-1)!)} 到 ${dayText(dates[0]!)} 的记录` : '';
 
 async function regenerate(): Promise<void> {
   show('busy');

@@ -1,5 +1,5 @@
 import { localDateStr } from '../../../base/data/shared/dates';
-import type { ChallengeInstance, Day } from '../../../shell/store/shared/records';
+import type { ChallengeInstance } from '../../../shell/store/shared/records';
 import type { ChallengeDefinition } from '../shared/challenge-definitions';
 import { getDayIndex, offsetDate } from '../shared/challenge-progress';
 import { getDailyState, isDayAllCompleted } from './challenge-store';
@@ -28,5 +28,3 @@ export function todayOf(instance: ChallengeInstance, { items }: ChallengeDefinit
   const done = items.filter(({ id }) => state[id]).map(({ id }) => id);
   return { day: getDayIndex(instance, localDateStr()), done: new Set(done) };
 }
-
-export const dotted = (day: Day): string => day.replaceAll('-', '.');

@@ -1,6 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { localDateStr } from '../../../base/data/shared/dates';
+import { dayText } from '../../../base/data/shared/day-names';
 import { errorMessage } from '../../../base/data/shared/objects';
 import type { ChallengeInstance } from '../../../shell/store/shared/records';
 import { showAlert, showConfirm } from '../../../shell/ui/page/dialogs';
@@ -8,7 +9,7 @@ import { Router } from '../../../shell/ui/page/router';
 import { achievementsOfChallenge, conditionOf, isHighTier } from '../shared/achievement-definitions';
 import type { ChallengeDefinition } from '../shared/challenge-definitions';
 import { hasEnded } from '../shared/challenge-progress';
-import { dayStates, dotted, type Today, todayOf } from './challenge-days';
+import { dayStates, type Today, todayOf } from './challenge-days';
 import { countUnlockedForChallenge } from './challenge-list';
 import { unlockedIds } from './challenge-records';
 import { computeInstanceStats, isRunning, recordItemEvent, resetInstance } from './challenge-store';
@@ -37,7 +38,7 @@ export function challengeDetail(shown: Shown): TemplateResult {
     <header class="challenge-title">
       <h1>${definition.name}</h1>
       <p class="page-note">
-        ${hasEnded(instance, definition, localDateStr()) ? endLine : dayLine} · 始于 ${dotted(instance.startDate)}
+        ${hasEnded(instance, definition, localDateStr()) ? endLine : dayLine} · 始于 ${dayText(instance.startDate)}
       </p>
     </header>
     <div class="card challenge-figures">

@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import { localDateStr } from '../../../base/data/shared/dates';
+import { dayText } from '../../../base/data/shared/day-names';
 import { errorMessage } from '../../../base/data/shared/objects';
 import type { ChallengeInstance } from '../../../shell/store/shared/records';
 import { showAlert } from '../../../shell/ui/page/dialogs';
@@ -7,7 +8,7 @@ import { Router } from '../../../shell/ui/page/router';
 import { achievementsOfChallenge } from '../shared/achievement-definitions';
 import { CHALLENGE_DEFS, type ChallengeDefinition } from '../shared/challenge-definitions';
 import { getDayIndex } from '../shared/challenge-progress';
-import { dayStates, dotted } from './challenge-days';
+import { dayStates } from './challenge-days';
 import { getInstances, unlockedIds } from './challenge-records';
 import { computeInstanceStats, isRunning, startChallenge } from './challenge-store';
 import { renderSeal } from './seal';
@@ -100,7 +101,7 @@ function cardParts(definition: ChallengeDefinition, instance?: ChallengeInstance
     };
   }
   if (instance?.status === 'completed') {
-    const date = instance.completedAt ? dotted(localDateStr(new Date(instance.completedAt))) : '-';
+    const date = instance.completedAt ? dayText(localDateStr(new Date(instance.completedAt))) : '-';
     return {
       state: 'completed',
       stamp: '已完成',

@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import { localDateStr } from '../../../base/data/shared/dates';
+import { dayText } from '../../../base/data/shared/day-names';
 import { asText, compareText } from '../../../base/data/shared/text';
 import { storedUser } from '../../../shell/settings/page/profile';
 import { Store } from '../../../shell/store/page/store';
@@ -100,7 +101,7 @@ function milestones(unlocked: LifeSimMilestone[]): TemplateResult {
   if (unlocked.length === 0) return html`<p class="life-sim-empty">完成成长行为，解锁你的第一个里程碑</p>`;
   const reached = [...unlocked].sort((a, b) => compareText(a.unlockedAt, b.unlockedAt)).reverse();
   const nodes = reached.map(({ title, description, unlockedAt }, place) => {
-    const date = localDateStr(new Date(unlockedAt));
+    const date = dayText(localDateStr(new Date(unlockedAt)));
     return html`<li class=${place === 0 ? 'newest' : ''} title="${description} · ${date}">
       <strong>${title}</strong><small>${date}</small>
     </li>`;

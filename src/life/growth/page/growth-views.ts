@@ -1,5 +1,5 @@
 import { html, render, type TemplateResult } from 'lit-html';
-import { localDateStr, localTimeStr } from '../../../base/data/shared/dates';
+import { timeName } from '../../../base/data/shared/day-names';
 import { ownValue } from '../../../base/data/shared/objects';
 import { byId, setText } from '../../../base/dom/page/elements';
 import { Motion } from '../../../shell/ui/page/motion/motion';
@@ -46,11 +46,11 @@ export function renderAttributes(place: Place): void {
   if (!container) return;
   const stats = getStats();
   const cells = ATTRS.map((attr) => {
-    const { label, color } = ATTR_META[attr];
+    const { label, color, icon } = ATTR_META[attr];
     const { level, exp } = stats[attr];
     const need = expForNextLevel(level);
     return html`<div class="life-sim-attr" data-attr=${attr} style="--attr: ${color}">
-      <span class="life-sim-attr-icon" aria-hidden="true">${label.charAt(0)}</span>
+      <span class="life-sim-attr-icon" aria-hidden="true">${icon}</span>
       <span class="life-sim-attr-label">${label}</span>
       <span class="life-sim-attr-level" data-level=${level}></span>
       <span class="life-sim-attr-title">${getLevelTitle(level)}</span>
@@ -76,7 +76,6 @@ export function recentLogs(groups: BehaviourGroup[]): TemplateResult {
 }
 
 function logRow(group: BehaviourGroup): TemplateResult {
-  const time = new Date(group.timestamp);
   const reason = group.items.find((event) => event.isBonus)?.bonusReason;
   const gains = gainsOf(group).map(({ attribute, value }) => {
     const meta = ownValue(ATTR_META, attribute);
@@ -85,7 +84,7 @@ function logRow(group: BehaviourGroup): TemplateResult {
     >`;
   });
   return html`<li class="life-sim-log">
-    <time>${localDateStr(time).slice(5)} ${localTimeStr(time)}</time>
+    <time>${timeName(Date.parse(group.timestamp))}</time>
     <span class="life-sim-log-source">${sourceLabel(group.actionType)}</span>
     <span class="life-sim-log-arrow">→</span>
     <span class="life-sim-log-gains">${gains}${reason ? html`<span class="tag gold">${reason}</span>` : ''}</span>

@@ -4,11 +4,11 @@ import type { Attr, AttributeLevel } from '../../../shell/store/shared/records';
 export const ATTRS: Attr[] = ['strength', 'wisdom', 'experience', 'wealth', 'composure'];
 
 export const ATTR_META: Record<Attr, { label: string; color: string; icon: string }> = {
-  strength: { label: '力量', color: '#E07A5F', icon: '💪' },
-  wisdom: { label: '智慧', color: '#3D8B8F', icon: '📖' },
-  experience: { label: '阅历', color: '#8B5A9F', icon: '🧭' },
-  wealth: { label: '财富', color: '#5A8F5A', icon: '💰' },
-  composure: { label: '从容', color: '#5A7D9A', icon: '🍃' },
+  strength: { label: '力量', color: 'var(--chart-1)', icon: '力' },
+  wisdom: { label: '智慧', color: 'var(--chart-2)', icon: '智' },
+  experience: { label: '阅历', color: 'var(--chart-5)', icon: '阅' },
+  wealth: { label: '财富', color: 'var(--chart-6)', icon: '财' },
+  composure: { label: '从容', color: 'var(--chart-10)', icon: '从' },
 };
 
 export type GrowthStats = Record<Attr, AttributeLevel>;

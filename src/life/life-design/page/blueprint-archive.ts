@@ -1,5 +1,6 @@
 import { html, render } from 'lit-html';
 import { tsToLocalDate } from '../../../base/data/shared/dates';
+import { dayText } from '../../../base/data/shared/day-names';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import { byId } from '../../../base/dom/page/elements';
@@ -34,7 +35,7 @@ function rowOf(record: BlueprintRecord) {
   const chapters = record.chapters ?? [];
   const beginning = chapters[0] && `${cutText(wordsOf(chapters[0]), PREVIEW_LENGTH)}……`;
   return html`<button class="list-row ld-archive-row" type="button" @click=${() => renderArchiveDetail(record)}>
-    <span>${tsToLocalDate(record.createdAt)} · ${chapters.length} 章</span>
+    <span>${dayText(tsToLocalDate(record.createdAt))} · ${chapters.length} 章</span>
     <span class="hint">${beginning}</span>
   </button>`;
 }

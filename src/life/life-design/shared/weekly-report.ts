@@ -2,7 +2,7 @@ import { addDays, localDateStr, mondayOf } from '../../../base/data/shared/dates
 import type { UserRecords } from '../../../chat/context/shared/user-records';
 import type { Ms, TransactionRecord } from '../../../shell/store/shared/records';
 import { moneyOf } from '../../accounting/shared/money';
-import { yuan } from '../../accounting/shared/transactions';
+import { plainYuan } from '../../accounting/shared/transactions';
 import { isPetDiary } from '../../memo/shared/diaries';
 import { dayDone } from '../../memo/shared/tasks';
 
@@ -68,7 +68,7 @@ export function weeklyReportRequest(records: UserRecords): string | null {
 
 function moneyLines(bills: readonly TransactionRecord[]): string[] {
   const { income, expense, expenses } = moneyOf(bills);
-  const sums = expenses.map(({ category, sum }) => `${category} ${yuan(sum)}，`);
-  const total = `总收入：${yuan(income)} | 总支出：${yuan(expense)} | 结余：${yuan(income - expense)}`;
+  const sums = expenses.map(({ category, sum }) => `${category} ${plainYuan(sum)}，`);
+  const total = `总收入：${plainYuan(income)} | 总支出：${plainYuan(expense)} | 结余：${plainYuan(income - expense)}`;
   return bills.length > 0 ? [total, `支出分类：${sums.join('')}`] : [total];
 }

@@ -1,3 +1,4 @@
+import { weekDay } from '../../../base/data/shared/day-names';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { publish } from '../../../shell/modules/page/modules';
 import type { DiaryRecord } from '../../../shell/store/shared/records';
@@ -14,7 +15,7 @@ const dialog = new Dialog('diary-preview-modal');
 
 export function showDiaryPreview(diary: DiaryRecord): void {
   shown = diary;
-  byId('diary-preview-title')!.textContent = diary.date;
+  byId('diary-preview-title')!.textContent = weekDay(diary.date);
   byId('diary-preview-time')!.textContent = writingTime(diary);
   byId('diary-preview-edit')!.hidden = isPetDiary(diary);
   showMarkdown(byId('diary-preview-text')!, diary.content, { byHand: true });

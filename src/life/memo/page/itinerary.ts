@@ -1,9 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
+import { weekDay } from '../../../base/data/shared/day-names';
 import { byId } from '../../../base/dom/page/elements';
 import { LongList } from '../../../base/dom/page/long-list';
 import type { TaskRecord } from '../../../shell/store/shared/records';
-import { type ItineraryGroup, itineraryOf, shortDay } from '../shared/task-groups';
+import { type ItineraryGroup, itineraryOf } from '../shared/task-groups';
 import { getTasks } from './task-records';
 
 const emptyItinerary = html`<div class="empty-state">
@@ -41,6 +42,6 @@ function entry({ id, text, time, dueDate, completed }: TaskRecord): TemplateResu
     <input class="task-check" type="checkbox" .checked=${live(completed)} aria-label="完成" />
     <button class="task-item-text" type="button" title="修改">${text}</button>
     ${time ? html`<time class="task-when">${time}</time>` : nothing}
-    <span class="task-when">${shortDay(dueDate!)}</span>
+    <span class="task-when">${weekDay(dueDate!)}</span>
   </div>`;
 }

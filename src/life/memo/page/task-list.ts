@@ -3,6 +3,7 @@ import { live } from 'lit-html/directives/live.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { SOURCE, SOURCE_LABEL } from '../../../agent/workbench/shared/plan-to-memo';
 import { localDateStr, localTimeStr } from '../../../base/data/shared/dates';
+import { dayName } from '../../../base/data/shared/day-names';
 import { byId } from '../../../base/dom/page/elements';
 import { PagedList } from '../../../base/dom/page/paged-list';
 import type { TaskRecord } from '../../../shell/store/shared/records';
@@ -16,6 +17,7 @@ const PRIORITIES = new Map([
   ['medium', '中'],
   ['low', '低'],
 ]);
+const icon = (name: string): TemplateResult => html`<svg class="icon"><use href=${name}></use></svg>`;
 const PAGE_SIZE = 60;
 
 /** A heading, the line between what is to be done and what is done, or a task. */
@@ -78,7 +80,7 @@ function taskItem(task: TaskRecord, today: string): TemplateResult {
     ${priority ? html`<span class="task-priority" data-priority=${task.priority} title=${priority}></span>` : nothing}
     <button class="task-item-text" type="button" title="修改">${task.text}</button>
     ${task.source === SOURCE ? html`<span class="tag" title="由 Agent 任务计划转入">${SOURCE_LABEL}</span>` : nothing}
-    ${repeats ? html`<span class="tag" title="重复任务">🔁 ${repeats}</span>` : nothing} ${whenTag(task, today)}
+    ${repeats ? html`<span class="tag" title="重复任务">${icon('#i-repeat')}${repeats}</span>` : nothing} ${whenTag(task, today)}
     <button class="icon-btn btn-sm danger task-delete" type="button" title="删除" aria-label="删除">
       <svg class="icon"><use href="#i-x"></use></svg>
     </button>
@@ -91,7 +93,8 @@ function whenTag(task: TaskRecord, today: string): TemplateResult | typeof nothi
       ? html`<span class="task-when">${localTimeStr(new Date(task.completedAt))}</span>`
       : nothing;
   const time = task.time ? ` ${task.time}` : '';
-  if (isTaskOverdue(task, today)) return html`<span class="tag danger">⏰ 已过期 ${task.dueDate}${time}</span>`;
-  if (isTaskDueToday(task, today)) return html`<span class="tag warning">📅 今日截止${time}</span>`;
-  return task.dueDate ? html`<span class="task-when">${task.dueDate}${time}</span>` : nothing;
+  if (isTaskOverdue(task, today))
+    return html`<span class="tag danger">${icon('#i-alarm-clock')}已过期 ${dayName(task.dueDate!, today)}${time}</span>`;
+  if (isTaskDueToday(task, today)) return html`<span class="tag warning">${icon('#i-calendar')}今日截止${time}</span>`;
+  return task.dueDate ? html`<span class="task-when">${dayName(task.dueDate, today)}${time}</span>` : nothing;
 }

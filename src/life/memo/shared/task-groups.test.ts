@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { TaskRecord } from '../../../shell/store/shared/records';
-import { groupTasks, itineraryOf, repeatLabel, shortDay } from './task-groups';
+import { groupTasks, itineraryOf, repeatLabel } from './task-groups';
 import { addedTask } from './tasks';
 
 /** A Sunday. */
@@ -60,7 +60,6 @@ test('the itinerary goes by day and time of day; on a Sunday the week reaches to
     ['本周内', ': saturday'],
     ['之后', ': later'],
   ]);
-  expect(shortDay('2025-06-03')).toBe('6/3 周二');
 });
 
 test.each([

@@ -1,4 +1,4 @@
-import { addDays, localDateStr, monthDay, parseDay, tsToLocalDate, weekdayOf } from '../../../base/data/shared/dates';
+import { addDays, localDateStr, monthDay, parseDay, tsToLocalDate } from '../../../base/data/shared/dates';
 import { compareText } from '../../../base/data/shared/text';
 import type { Day, RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
 import { intervalOf } from './due-days';
@@ -95,10 +95,4 @@ export function itineraryOf(tasks: readonly TaskRecord[], now: Date): ItineraryG
     .map((title) => ({ title, tasks: dated.filter((task) => titleOf(task) === title) }))
     .filter(({ tasks }) => tasks.length > 0)
     .map(({ title, tasks }) => ({ title, parts: title === OVERDUE ? [{ title: '', tasks }] : byPartOfDay(tasks) }));
-}
-
-/** "6/3 周二". */
-export function shortDay(day: Day): string {
-  const date = parseDay(day);
-  return date ? `${date.getMonth() + 1}/${date.getDate()} ${weekdayOf(date)}` : day;
 }

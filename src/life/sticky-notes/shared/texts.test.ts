@@ -9,7 +9,7 @@ test.each([
   [60_000, '1分钟前'],
   [3 * 3_600_000, '3小时前'],
   [7 * 86_400_000 - 1, '6天前'],
-  [7 * 86_400_000, '2025-06-03'],
+  [7 * 86_400_000, '6月3日'],
 ])('a note of %i ms ago is from %s', (age, text) => {
   expect(formatTime(now - age, now)).toBe(text);
 });

@@ -1,4 +1,5 @@
 import { DAY_MS, HOUR_MS, MINUTE_MS, tsToLocalDate } from '../../../base/data/shared/dates';
+import { dayText } from '../../../base/data/shared/day-names';
 import { cutText } from '../../../base/data/shared/text';
 import { withoutEmphasis } from '../../../shell/ui/shared/emphasis';
 
@@ -8,7 +9,7 @@ export function formatTime(time: number, now: number = Date.now()): string {
   if (age < HOUR_MS) return `${Math.floor(age / MINUTE_MS)}分钟前`;
   if (age < DAY_MS) return `${Math.floor(age / HOUR_MS)}小时前`;
   if (age < 7 * DAY_MS) return `${Math.floor(age / DAY_MS)}天前`;
-  return tsToLocalDate(time);
+  return dayText(tsToLocalDate(time), tsToLocalDate(now));
 }
 
 export function truncateText(text: string | undefined, length: number): string {

@@ -1,5 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { localDateStr } from '../../../base/data/shared/dates';
+import { dayName } from '../../../base/data/shared/day-names';
 import { clamp, roundTo } from '../../../base/data/shared/numbers';
 import { byId, setText } from '../../../base/dom/page/elements';
 import { LongList } from '../../../base/dom/page/long-list';
@@ -192,9 +193,8 @@ function history(goal: StudyGoal) {
 
 function historyPanel(goal: StudyGoal) {
   const days = progressDays(goal.progressLog ?? []).map(({ day, change }) => {
-    const [, month, date] = day.split('-').map(Number);
-    const arrow = change > 0 ? '↑' : change < 0 ? '↓' : '';
-    return html`<li class=${change < 0 ? 'down' : 'up'}><b>${arrow}</b>${month}/${date}</li>`;
+    const amount = `${change < 0 ? '−' : '+'}${numberText(Math.abs(change))} ${goal.unit}`;
+    return html`<li class=${change < 0 ? 'down' : 'up'}>${dayName(day)}<b>${amount}</b></li>`;
   });
   return days.length > 0
     ? html`<ol class="goal-history">${days}</ol>`

@@ -67,7 +67,7 @@ test.each([
   expect(calcStreak(entries, new Date(`${today}T09:00`))).toEqual(streak);
 });
 
-test('a day of several changes points where it ended', () => {
+test('a day of several changes tells what they come to', () => {
   const at = (time: string) => new Date(`2026-03-${time}`).getTime();
   const log = [
     { from: 5, to: 2, at: at('08T09:00') },
@@ -76,7 +76,7 @@ test('a day of several changes points where it ended', () => {
   ];
   expect(progressDays(log)).toEqual([
     { day: '2026-03-07', change: 1 },
-    { day: '2026-03-08', change: -1 },
+    { day: '2026-03-08', change: -3 },
   ]);
 });
 

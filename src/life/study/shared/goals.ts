@@ -96,12 +96,12 @@ export function sortGoals(goals: readonly StudyGoal[], sort: GoalSort): StudyGoa
   return [...goals].sort((a, b) => (direction === 'asc' ? compare(a, b) : compare(b, a)));
 }
 
-/** The days with changes, oldest first, and whether each ended higher (1) or lower (-1) than it began. */
+/** The days with changes, oldest first, and by how much each ended higher or lower than it began. */
 export function progressDays(log: readonly GoalProgressEntry[]): { day: Day; change: number }[] {
   const days = new Map<Day, { from: number; to: number }>();
   for (const { from, to, at } of log) {
     const day = tsToLocalDate(at);
     days.set(day, { from, to: days.get(day)?.to ?? to });
   }
-  return [...days].reverse().map(([day, { from, to }]) => ({ day, change: Math.sign(to - from) }));
+  return [...days].reverse().map(([day, { from, to }]) => ({ day, change: roundTo(to - from, 2) }));
 }

@@ -1,4 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
+import { tsToLocalDate } from '../../../base/data/shared/dates';
+import { dayName } from '../../../base/data/shared/day-names';
 import { byId, onClick, setPressed } from '../../../base/dom/page/elements';
 import { LongList } from '../../../base/dom/page/long-list';
 import { keeping } from '../../store/page/keep';
@@ -17,19 +19,13 @@ let list: LongList<TrashEntry> | undefined;
 /** The type that is shown; empty for all. */
 let filter = '';
 
-/** Month and day, such as 3/5. */
-function formatTrashTime(ms: number): string {
-  const date = new Date(ms);
-  return `${date.getMonth() + 1}/${date.getDate()}`;
-}
-
 function row(entry: TrashEntry): TemplateResult {
   const { name, icon } = trashType(entry.type);
   return html`<div class="list-row trash-row" data-id=${entry.id}>
     <svg class="icon trash-icon"><use href=${icon}></use></svg>
     <div class="trash-text">
       <p class="trash-label" title=${entry.label}>${entry.label || name}</p>
-      <p class="hint">${name} · ${formatTrashTime(entry.deletedAt)}</p>
+      <p class="hint">${name} · ${dayName(tsToLocalDate(entry.deletedAt))}</p>
     </div>
     <button
       class="btn btn-sm"

@@ -1,5 +1,6 @@
 import { html, render, type TemplateResult } from 'lit-html';
-import { localDateStr, localDayAndTime } from '../../../../base/data/shared/dates';
+import { tsToLocalDate } from '../../../../base/data/shared/dates';
+import { dayText, timeName } from '../../../../base/data/shared/day-names';
 import { byId, onClick } from '../../../../base/dom/page/elements';
 import { emptyNote } from '../../../../shell/settings/page/empty-note';
 import { Store } from '../../../../shell/store/page/store';
@@ -19,14 +20,13 @@ onClick('archived-sessions-refresh', renderArchivedSessionsList);
 Store.on('agentSessions', renderArchivedSessionsList);
 
 function rowView({ id, name, lastActiveAt, archivedAt }: AgentSessionRecord): TemplateResult {
-  const used = new Date(lastActiveAt);
   const shown = name || '未命名会话';
   const remove = async (): Promise<void> => {
     const question = `确定要永久删除「${shown}」吗？此操作不可恢复，对话历史将被彻底清除。`;
     if (await showConfirm(question, '永久删除对话')) deleteSession(id, '会话已永久删除');
   };
-  const times = [`最后活跃：${localDayAndTime(used)}`];
-  if (archivedAt) times.push(`归档于：${localDateStr(new Date(archivedAt))}`);
+  const times = [`最后活跃：${timeName(Date.parse(lastActiveAt))}`];
+  if (archivedAt) times.push(`归档于：${dayText(tsToLocalDate(Date.parse(archivedAt)))}`);
   return html`<div class="list-row">
     <div class="grow"><span title=${shown}>${shown}</span><p class="hint">${times.join(' · ')}</p></div>
     <button class="btn btn-sm" type="button" @click=${() => unarchiveSession(id)}>恢复</button>

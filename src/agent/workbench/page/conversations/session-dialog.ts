@@ -1,5 +1,5 @@
 import { html, render, type TemplateResult } from 'lit-html';
-import { localDayAndTime } from '../../../../base/data/shared/dates';
+import { timeName } from '../../../../base/data/shared/day-names';
 import { byId, onClick } from '../../../../base/dom/page/elements';
 import { endsTyping } from '../../../../base/dom/page/keys';
 import type { AgentSessionRecord } from '../../../../shell/store/shared/records';
@@ -31,7 +31,6 @@ const leaveAfter = (act: () => unknown) => (): void => {
 function rowView(session: AgentSessionRecord): TemplateResult {
   const { id, name, lastActiveAt } = session;
   const isCurrent = id === conversation.id;
-  const used = new Date(lastActiveAt);
   const rename = (): void => {
     renamed = id;
     draw();
@@ -43,7 +42,7 @@ function rowView(session: AgentSessionRecord): TemplateResult {
     @contextmenu=${(event: MouseEvent) => !isCurrent && showItemMenu(event, [archive])}
   >
     ${renamed === id ? fieldView(session) : html`<span class="grow" title=${name}>${name || '未命名'}</span>`}
-    <small>${localDayAndTime(used)}</small>
+    <small>${timeName(Date.parse(lastActiveAt))}</small>
     <button class="btn btn-quiet btn-sm" type="button" @click=${rename}>重命名</button>
     ${
       isCurrent

@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
-import { localDayAndTime } from '../../../../base/data/shared/dates';
+import { timeName } from '../../../../base/data/shared/day-names';
 import { cutText } from '../../../../base/data/shared/text';
 import { byId, onClick, setText } from '../../../../base/dom/page/elements';
 import { LongList } from '../../../../base/dom/page/long-list';
@@ -49,12 +49,11 @@ function tick(chosen: Iterable<RecordedTask>, keepsPlace = true): void {
 
 function rowView(task: RecordedTask): TemplateResult {
   const { prompt, ts, isDone } = task;
-  const begun = new Date(ts);
   const toggle = () => tick(ticked.has(task) ? [...ticked].filter((other) => other !== task) : [...ticked, task]);
   return html`<label class="list-row">
     <input type="checkbox" .checked=${ticked.has(task)} @change=${toggle} />
     <span class="grow" title=${cutText(prompt, 300, '…')}>${cutText(prompt, SHOWN_LENGTH, '…')}</span>
-    <small class="hint">${ts ? localDayAndTime(begun) : ''}</small>
+    <small class="hint">${ts ? timeName(ts) : ''}</small>
     <span class="tag">${isDone ? '完成' : '未完成'}</span>
   </label>`;
 }

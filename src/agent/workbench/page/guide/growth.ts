@@ -2,7 +2,7 @@ import { html, svg } from 'lit-html';
 import { bodyOf, type GuidePage } from './guide-page';
 import type { Scene } from './scene';
 
-const AXES = ['力', '智', '历', '财', '从'];
+const AXES = ['力', '智', '阅', '财', '从'];
 const VALUES = [0.7, 0.9, 0.6, 0.75, 0.5];
 const RADIUS = 40;
 

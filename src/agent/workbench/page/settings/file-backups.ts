@@ -1,5 +1,6 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
-import { addDays, localDateStr, localTimeStr } from '../../../../base/data/shared/dates';
+import { addDays, localDateStr } from '../../../../base/data/shared/dates';
+import { timeName } from '../../../../base/data/shared/day-names';
 import { byId, setText } from '../../../../base/dom/page/elements';
 import { bridge } from '../../../../shell/bridge/page/bridge';
 import { notOk } from '../../../../shell/bridge/shared/failures';
@@ -55,14 +56,13 @@ export async function loadFileBackupList(): Promise<void> {
 
 function rowView(item: FileBackup): TemplateResult {
   const { originalPath, hasFile, size, time } = item;
-  const changed = new Date(time);
   const refusal = !originalPath ? '该备份没有来源路径记录，无法自动恢复' : hasFile ? '' : '备份文件已丢失';
   return html`<div class="list-row">
     <div class="grow">
       <span>${nameOf(item)}</span>
       ${originalPath ? html`<p class="hint file-backup-path" title=${originalPath}>${originalPath}</p>` : nothing}
     </div>
-    <small class="hint">${sizeOf(size)} · ${localDateStr(changed).slice(5)} ${localTimeStr(changed)}</small>
+    <small class="hint">${sizeOf(size)} · ${timeName(time)}</small>
     <button class="btn btn-sm" type="button" title=${refusal} ?disabled=${refusal !== ''} @click=${() => restore(item)}>恢复</button>
   </div>`;
 }
