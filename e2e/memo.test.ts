@@ -250,7 +250,7 @@ test('a repeating task is added, ticked off, and the next one appears', async ()
 
   await page.click('.task-tab[data-period=itinerary]');
   await page.waitForSelector('#itinerary-view >> text=背五十个单词');
-  expect(await page.innerText('#itinerary-view')).toMatch(/本周内[\s\S]*背五十个单词[\s\S]*6\/5 周四/);
+  expect(await page.innerText('#itinerary-view')).toMatch(/本周内[\s\S]*背五十个单词[\s\S]*6月5日 周四/);
   await page.click('.task-tab[data-period=daily]');
   await page.click('[data-status=completed]');
   await page.hover('.task-item');

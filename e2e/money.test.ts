@@ -80,7 +80,7 @@ test('a month of spending can be booked, read, changed and deleted with the keyb
   await page.click('#filter-clear');
   await page.clock.setSystemTime(new Date('2026-04-01T08:00:00'));
   await page.evaluate(() => window.dispatchEvent(new Event('focus')));
-  expect(await text('#month-nav-label')).toBe('2026 年 4月');
+  expect(await text('#month-nav-label')).toBe('2026年4月');
   expect(await page.inputValue('#budget-input')).toBe('');
   await page.fill('#budget-input', '300');
   await page.click('#budget-save-btn');
@@ -190,7 +190,7 @@ test('a goal is added, moved by its daily share, celebrated and deleted', async 
   await page.locator('.goal-percent', { hasText: '25%' }).waitFor();
   expect(await card.innerText()).toMatch(/3\/12 章\s+▼ 进度历史 \(1\)\s+🔥 连续 1 天/);
   await page.click('.goal-history-toggle');
-  expect(await page.locator('.goal-history').innerText()).toBe('↑3/11');
+  expect(await page.locator('.goal-history').innerText()).toBe('今天+3 章');
 
   await page.click('[title=填写进度]');
   await page.keyboard.type('2');

@@ -22,7 +22,21 @@ function keepInside(host: HTMLElement): void {
   bubble.style.setProperty('--tip-arrow-x', `${arrow}px`);
 }
 
+/** Escape closes a bubble, and none opens by the focus that a closed dialog gives back. */
+function closeByEscape(): void {
+  const { dataset } = document.documentElement;
+  const show = (): void => {
+    delete dataset.tipsClosed;
+  };
+  document.addEventListener('keydown', ({ key }) => {
+    if (key === 'Escape') dataset.tipsClosed = '';
+    else if (key === 'Tab') show();
+  });
+  document.addEventListener('pointermove', show, { passive: true });
+}
+
 export function keepTipsInside(): void {
+  closeByEscape();
   const onEnter = ({ target }: Event): void => {
     const host = target instanceof Element && target.closest<HTMLElement>('.pet-tip-host');
     if (host) keepInside(host);

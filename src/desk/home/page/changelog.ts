@@ -1,4 +1,5 @@
 import { html, render, type TemplateResult } from 'lit-html';
+import { dayText } from '../../../base/data/shared/day-names';
 import { byId } from '../../../base/dom/page/elements';
 import { Store } from '../../../shell/store/page/store';
 import { Dialog } from '../../../shell/ui/page/dialog';
@@ -12,9 +13,9 @@ const [newest] = CHANGELOG;
 let closed = Promise.resolve();
 let tellClosed = (): void => {};
 
-/** A letter is put away on purpose: neither a key nor a turned wheel nor another page closes it. */
+/** A letter is put away on purpose: neither a turned wheel nor another page closes it. */
 const dialog = new Dialog('changelog-modal', {
-  close: (reason) => (reason === 'button' || reason === 'click') && closeChangelog(),
+  close: (reason) => reason !== 'wheel' && reason !== 'page' && closeChangelog(),
 });
 
 function showDot(isUnread: boolean): void {
@@ -32,7 +33,7 @@ function renderChangelog(): void {
   if (!list) return;
   const body =
     'text' in newest ? letterBody(newest.text) : html`<ul>${newest.items.map((item) => html`<li>${item}</li>`)}</ul>`;
-  render(html`<header><strong>${newest.version}</strong><time>${newest.date}</time></header>${body}`, list);
+  render(html`<header><strong>${newest.version}</strong><time>${dayText(newest.date)}</time></header>${body}`, list);
 }
 
 export function openChangelog(): void {

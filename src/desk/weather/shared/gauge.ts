@@ -45,31 +45,35 @@ export function rangeOf(min: Reading, max: Reading): { left: string; width: stri
   return { left: `${(left * 100).toFixed(1)}%`, width: `${(Math.max(0, fractionOf(max) - left) * 100).toFixed(1)}%` };
 }
 
-export const CURVE = { width: 760, height: 78, inset: 10 } as const;
+/** Pixels. `hour` is also the width of the cells under the curve. */
+export const CURVE = { hour: 48, height: 78, inset: 10 } as const;
 
 export interface Curve {
+  width: number;
   line: string;
   area: string;
   dots: { x: number; y: number }[];
 }
 
-/** The temperatures of the coming hours; hours without one are passed over. null: there is nothing to draw. */
+/** The temperatures of the coming hours, each over the middle of its cell; hours without one are passed over. null: there is nothing to draw. */
 export function curveOf(hours: readonly ForecastHour[]): Curve | null {
   const temps = hours.map(({ temp }) => temp);
   const known = temps.filter((temp) => temp !== '--');
   if (known.length === 0) return null;
-  const { width, height, inset } = CURVE;
+  const { hour, height, inset } = CURVE;
   const low = Math.min(...known) - 1;
   const high = Math.max(...known) + 1;
-  const place = (index: number): number =>
-    hours.length === 1 ? width / 2 : inset + (index * (width - 2 * inset)) / (hours.length - 1);
   const tenth = (value: number): number => Number(value.toFixed(1));
   const dots = temps.flatMap((temp, index) => {
     if (temp === '--') return [];
-    return [
-      { x: tenth(place(index)), y: tenth(height - inset - ((temp - low) / (high - low)) * (height - 2 * inset)) },
-    ];
+    const y = tenth(height - inset - ((temp - low) / (high - low)) * (height - 2 * inset));
+    return [{ x: (index + 0.5) * hour, y }];
   });
   const line = `M${dots.map(({ x, y }) => `${x} ${y}`).join('L')}`;
-  return { line, area: `${line}L${dots.at(-1)!.x} ${height}L${dots[0]!.x} ${height}Z`, dots };
+  return {
+    width: hours.length * hour,
+    line,
+    area: `${line}L${dots.at(-1)!.x} ${height}L${dots[0]!.x} ${height}Z`,
+    dots,
+  };
 }

@@ -280,8 +280,8 @@ test('gauge, ranges and curve', () => {
   expect(arcPath(1)).toBe('M20.00 86.00A64 64 0 0 1 148.00 86.00');
   expect(rangeOf(0, 10)).toEqual({ left: '18.2%', width: '18.2%' });
   const hours = (...temps: (number | '--')[]) => temps.map((temp) => ({ temp })) as WeatherRecord['hourly'];
-  expect(curveOf(hours(1, '--', 3))?.line).toBe('M10 53.5L750 24.5');
-  expect(curveOf(hours(5))?.dots).toEqual([{ x: 380, y: 39 }]);
+  expect(curveOf(hours(1, '--', 3))?.line).toBe('M24 53.5L120 24.5');
+  expect(curveOf(hours(5))?.dots).toEqual([{ x: 24, y: 39 }]);
   expect(curveOf(hours('--'))).toBeNull();
 });
 

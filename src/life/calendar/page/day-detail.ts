@@ -5,7 +5,8 @@ import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { AlmanacRecord, Day, StudyGoal, TaskRecord, TransactionRecord } from '../../../shell/store/shared/records';
-import { popupAt, watchPopup } from '../../../shell/ui/page/popups';
+import { popupBeside, watchPopup } from '../../../shell/ui/page/popups';
+import { wordsOf } from '../../../shell/ui/shared/emphasis';
 import { amountOf, yuan } from '../../accounting/shared/transactions';
 import { isFinished, progressOf } from '../../study/shared/goals';
 import { longDay } from '../shared/days';
@@ -46,7 +47,7 @@ const goalRow = (goal: StudyGoal): TemplateResult => html`<div class="day-detail
 </div>`;
 
 function diaryText(content: string): TemplateResult {
-  const text = content.replace(/<[^>]*>/g, '');
+  const text = wordsOf(content.replace(/<[^>]*>/g, ''));
   return html`<p class="day-detail-text">${cutText(text, DIARY_LENGTH, '...')}</p>`;
 }
 
@@ -85,7 +86,7 @@ function draw(): void {
   fill('huangli-content', almanacText(almanacOf(day)));
 }
 
-/** At the place of the event; without one it stands where it last stood. */
+/** Beside the day that the event has met; without one it stands where it last stood. */
 export function openDayDetail(day: Day, event?: MouseEvent): void {
   const card = byId('day-detail-popup')!;
   forget?.();
@@ -93,7 +94,8 @@ export function openDayDetail(day: Day, event?: MouseEvent): void {
   draw();
   card.classList.add('show');
   card.scrollTop = 0;
-  if (event) popupAt(card, event);
+  const place = event && (event.currentTarget as HTMLElement).closest('[data-day]');
+  if (place) popupBeside(card, place);
   forget = watchPopup(card, closeDayDetail);
   opener = event?.detail === 0 ? (event.currentTarget as HTMLElement) : null;
   if (opener) byId('day-detail-close')!.focus();

@@ -46,7 +46,7 @@ export function setMonthTitle(day: Day): void {
   if (month === shownMonth) return;
   const [year, number] = partsOf(day);
   setText('calendar-month-name', MONTH_NAMES[number - 1]!);
-  setText('calendar-year', `${year} · ${formatLunarMonth(solarToLunar(year, number, 1))}`);
+  setText('calendar-year', `${year} · 农历${formatLunarMonth(solarToLunar(year, number, 1))}`);
   rollTo(month.slice(5), month < shownMonth ? -1 : 1);
   shownMonth = month;
 }

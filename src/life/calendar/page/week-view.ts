@@ -4,7 +4,9 @@ import { byId, setText } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { Day, TaskRecord, TransactionRecord } from '../../../shell/store/shared/records';
+import { wordsOf } from '../../../shell/ui/shared/emphasis';
 import { yearOf } from '../../accounting/shared/months';
+import { amountOf, yuan } from '../../accounting/shared/transactions';
 import { progressOf } from '../../study/shared/goals';
 import { byUrgency, type DayRecords } from '../shared/day-records';
 import { longDay, partsOf, weekdayName } from '../shared/days';
@@ -21,9 +23,9 @@ const DIARY_LENGTH = 10;
 const shortDay = (day: Day): string => longDay(day).slice(5);
 
 /** A click in a column adds a task, unless it is on something with an answer of its own. */
-const alone = (act: () => void) => (event: Event) => {
+const alone = (act: (event: MouseEvent) => void) => (event: MouseEvent) => {
   event.stopPropagation();
-  act();
+  act(event);
 };
 
 function headerOf(day: Day, mood: string | undefined, isToday: boolean): TemplateResult {
@@ -52,25 +54,26 @@ function taskRow({ id, text, completed, priority }: TaskRecord, day: Day, redraw
     >
       ${completed ? '✓' : '○'}
     </button>
-    <button class="week-task-text" type="button" title=${text} @click=${alone(() => openDayDetail(day))}>${text}</button>
+    <button class="week-task-text" type="button" title=${text} @click=${alone((event) => openDayDetail(day, event))}>${text}</button>
   </div>`;
 }
 
-function transactionRow({ type, amount, category, note }: TransactionRecord): TemplateResult {
+function transactionRow(record: TransactionRecord): TemplateResult {
+  const { type, category, note } = record;
   const isIncome = type === 'income';
   return html`<div class="week-transaction ${isIncome ? 'income' : 'expense'}" title=${note || nothing}>
-    ${isIncome ? '+' : '-'}${amount} ${category}
+    ${isIncome ? '+' : '-'}${yuan(amountOf(record))} ${category}
   </div>`;
 }
 
 function columnOf(day: Day, records: DayRecords, isToday: boolean, redraw: () => void): TemplateResult {
   const { tasks, diary, transactions, goals } = records;
-  const text = diary?.content ?? '';
+  const text = wordsOf(diary?.content ?? '').trim();
   return html`<div class="week-column ${isToday ? 'today' : ''}" data-day=${day} @click=${() => openTaskQuickModal(day)}>
     ${byUrgency(tasks).map((task) => taskRow(task, day, redraw))}
     ${
       text &&
-      html`<button class="week-diary" type="button" title=${text} @click=${alone(() => openDayDetail(day))}>
+      html`<button class="week-diary" type="button" title=${text} @click=${alone((event) => openDayDetail(day, event))}>
         ${cutText(text, DIARY_LENGTH, '...')}
       </button>`
     }

@@ -1,3 +1,4 @@
+import { dayText } from '../../../base/data/shared/day-names';
 import { byId } from '../../../base/dom/page/elements';
 import { failureReason } from '../../../chat/models/shared/failure-reason';
 import { ModelError } from '../../../chat/models/shared/model-error';
@@ -5,7 +6,7 @@ import { bridge } from '../../../shell/bridge/page/bridge';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { Day } from '../../../shell/store/shared/records';
-import { showConfirm } from '../../../shell/ui/page/dialogs';
+import { showConfirm, showQuestion } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
 import { editorDate, editorPlace, editorText, showEditorStatus, suggestText } from './diary-editor';
 
@@ -64,13 +65,14 @@ async function requestDraft(dateStr: Day, summary: string): Promise<string> {
   }
 }
 
-const confirmReplacing = (question: string): Promise<boolean> => showConfirm(question, '让Lorwen帮我写');
+const TITLE = '让Lorwen帮我写';
+const confirmReplacing = (question: string): Promise<boolean> => showConfirm(question, TITLE);
 
 /** Whether the draft may still take the editor's place: a date or text that changed meanwhile is not overwritten unasked. */
 async function mayReplace(asked: { place: unknown; text: string }, date: Day): Promise<boolean> {
   if (editorPlace() === asked.place && editorDate() === date && editorText() === asked.text) return true;
-  if (!editorText().trim()) return confirmReplacing(`${date} 的草稿写好了，放进现在打开的日记里吗？`);
-  return confirmReplacing(`${date} 的草稿写好了，但编辑区的内容已经变了。要用草稿覆盖现在的内容吗？`);
+  if (!editorText().trim()) return showQuestion(`${dayText(date)}的草稿写好了，放进现在打开的日记里吗？`, TITLE);
+  return confirmReplacing(`${dayText(date)}的草稿写好了，但编辑区的内容已经变了。要用草稿覆盖现在的内容吗？`);
 }
 
 /** Writes a draft and puts it into the editor; gives what the status line then says. */

@@ -3,9 +3,20 @@ import { parseDay, weekdayOf } from '../../../base/data/shared/dates';
 import { cutText } from '../../../base/data/shared/text';
 import { onRowEnter } from '../../../base/dom/page/keys';
 import type { DiaryRecord } from '../../../shell/store/shared/records';
+import { wordsOf } from '../../../shell/ui/shared/emphasis';
 
 const EXCERPT_LENGTH = 100;
 const MONTHS = ['JAN', 'FEB', 'MAR', 'APR', 'MAY', 'JUN', 'JUL', 'AUG', 'SEP', 'OCT', 'NOV', 'DEC'];
+
+/** Of a long text only what can be seen is looked at. */
+const excerptOf = (text: string): string =>
+  cutText(
+    wordsOf(text.slice(0, 10 * EXCERPT_LENGTH))
+      .replace(/\n\s*\n/g, '\n')
+      .trim(),
+    EXCERPT_LENGTH,
+    '...',
+  );
 
 interface DiaryCard {
   diary: DiaryRecord;
@@ -27,7 +38,7 @@ export function diaryCard({ diary, text, mood, badge, actions }: DiaryCard): Tem
     <div class="diary-stroke"></div>
     <div class="diary-sheet">
       ${badge ?? nothing}
-      <p class="diary-excerpt">${cutText(text.replace(/\n\s*\n/g, '\n'), EXCERPT_LENGTH, '...')}</p>
+      <p class="diary-excerpt">${excerptOf(text)}</p>
       <div class="diary-actions">${actions}</div>
     </div>
   </article>`;

@@ -1,5 +1,6 @@
-import { byId, el } from '../../../base/dom/page/elements';
+import { byId } from '../../../base/dom/page/elements';
 import { TEMPLATES } from '../shared/templates';
+import { continueList, insertLines, run, toggleBold, toggleList } from './diary-marks';
 
 export function caretToEnd(area: HTMLElement): void {
   const selection = getSelection();
@@ -16,11 +17,6 @@ function returnTo(area: HTMLElement): void {
     selection?.removeAllRanges();
     selection?.addRange(caret);
   } else caretToEnd(area);
-}
-
-/** The browser's editing commands are the only way that keeps the area's undo history. */
-function run(command: string, value?: string): void {
-  document.execCommand(command, false, value);
 }
 
 /** Whether the caret stands at the beginning of a line that the user made. */
@@ -42,16 +38,9 @@ function insertTemplate(area: HTMLElement, select: HTMLSelectElement): void {
   run('insertText', `${isAtLineStart() ? '' : '\n'}${lines.join('\n')}\n`);
 }
 
-/** "insertText" makes each line break one by one: a thousand lines took seconds, eight thousand minutes. */
-function pasteLines(pasted: string): void {
-  // A line break that ends the text gets lost as markup.
-  const [text = '', end] = pasted.replaceAll('\r\n', '\n').split(/(\n+)$/);
-  const lines = text.split('\n').flatMap((line, index) => (index > 0 ? [el('br'), line] : [line]));
-  if (text) run('insertHTML', el('div', {}, ...lines).innerHTML);
-  if (end) run('insertText', end);
-}
+const MARKS: Record<string, () => void> = { bold: toggleBold, list: toggleList };
 
-/** Formatting is a help while writing; what is stored is the plain text. */
+/** Bold words and lists are signs in the text, and stay; all else is a help while writing, since the plain text is stored. */
 export function initToolbar(area: HTMLElement): void {
   const toolbar = byId('diary-toolbar')!;
   // A pressed button must not take the selection that it works on.
@@ -60,10 +49,20 @@ export function initToolbar(area: HTMLElement): void {
   });
   toolbar.addEventListener('click', ({ target }) => {
     const button = target instanceof Element ? target.closest<HTMLElement>('button') : null;
-    if (button?.dataset.command) {
+    if (button?.dataset.mark) {
+      returnTo(area);
+      MARKS[button.dataset.mark]!();
+    } else if (button?.dataset.command) {
       returnTo(area);
       run(button.dataset.command);
     } else if (button?.dataset.align) area.style.textAlign = button.dataset.align;
+  });
+  area.addEventListener('keydown', continueList);
+  // Ctrl+B, and the menus of a system.
+  area.addEventListener('beforeinput', (event) => {
+    if (event.inputType !== 'formatBold') return;
+    event.preventDefault();
+    toggleBold();
   });
   const templates = byId<HTMLSelectElement>('diary-template')!;
   templates.addEventListener('change', () => insertTemplate(area, templates));
@@ -72,6 +71,6 @@ export function initToolbar(area: HTMLElement): void {
     event.preventDefault();
     // A picture has none: the selected text stays.
     const text = event.clipboardData?.getData('text/plain');
-    if (text) pasteLines(text);
+    if (text) insertLines(text);
   });
 }

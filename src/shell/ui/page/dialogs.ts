@@ -77,16 +77,19 @@ function fillOption(text: string): void {
   byId('confirm-option-box', HTMLInputElement)!.checked = false;
 }
 
-function fillConfirm(message: string, title: string, isQuestion: boolean, option = ''): void {
+/** A yes that removes something, or can't be taken back, is red. */
+type Tone = 'loss' | 'harmless' | 'notice';
+
+function fillConfirm(message: string, title: string, tone: Tone, option = ''): void {
   const heading = byId('confirm-title')!;
   heading.textContent = title;
   heading.hidden = !title;
   byId('confirm-message')!.textContent = message;
   fillOption(option);
-  byId('confirm-cancel')!.hidden = !isQuestion;
+  byId('confirm-cancel')!.hidden = tone === 'notice';
   const button = byId('confirm-ok')!;
-  button.textContent = isQuestion ? '确定' : '笑纳';
-  button.classList.toggle('btn-danger', isQuestion);
+  button.textContent = tone === 'notice' ? '笑纳' : '确定';
+  button.classList.toggle('btn-danger', tone === 'loss');
 }
 
 function askConfirm<T>(yes: () => T, no: T, isAsked = true): Promise<T> {
@@ -96,18 +99,23 @@ function askConfirm<T>(yes: () => T, no: T, isAsked = true): Promise<T> {
   return answer;
 }
 
-/** False also when it is dismissed. */
-export function showConfirm(message: string, title = ''): Promise<boolean> {
+function askIn(tone: Tone, message: string, title: string): Promise<boolean> {
   return ask(() => {
-    fillConfirm(message, title, true);
+    fillConfirm(message, title, tone);
     return askConfirm(() => true, false);
   });
 }
 
+/** Before something is removed or can't be taken back. False also when it is dismissed. */
+export const showConfirm = (message: string, title = ''): Promise<boolean> => askIn('loss', message, title);
+
+/** Before all else that is asked. */
+export const showQuestion = (message: string, title: string): Promise<boolean> => askIn('harmless', message, title);
+
 /** For a question that comes by itself: whoever is at work goes on, and answers it when they turn to it. */
 export function showUnasked(message: string, title: string): Promise<boolean> {
   return ask(() => {
-    fillConfirm(message, title, true);
+    fillConfirm(message, title, 'harmless');
     return askConfirm(() => true, false, false);
   });
 }
@@ -115,14 +123,14 @@ export function showUnasked(message: string, title: string): Promise<boolean> {
 /** With a box to tick below the question. Gives whether it was ticked; null: the answer is no. */
 export function showConfirmWith(option: string, message: string, title: string): Promise<boolean | null> {
   return ask(() => {
-    fillConfirm(message, title, true, option);
+    fillConfirm(message, title, 'loss', option);
     return askConfirm<boolean | null>(() => byId('confirm-option-box', HTMLInputElement)!.checked, null);
   });
 }
 
 export function showAlert(message: string, title = ''): Promise<void> {
   return ask(() => {
-    fillConfirm(inWords(message), title, false);
+    fillConfirm(inWords(message), title, 'notice');
     return askConfirm(() => {}, undefined);
   });
 }
@@ -130,7 +138,7 @@ export function showAlert(message: string, title = ''): Promise<void> {
 /** The prompt's own text can't wait until the prompt is answered. */
 export function askToDiscard(): Promise<boolean> {
   const question = (): Promise<boolean> => {
-    fillConfirm('放弃刚才输入的内容？', '', true);
+    fillConfirm('放弃刚才输入的内容？', '', 'loss');
     return askConfirm(() => true, false);
   };
   return prompt.isOpen ? question() : ask(question);

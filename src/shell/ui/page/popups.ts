@@ -63,4 +63,17 @@ export function popupAt(popup: HTMLElement, at: Event | Element): void {
   Object.assign(style, { left: `${left}px`, top: `${top}px`, display, visibility: 'visible' });
 }
 
+/** Places a popup beside what it tells about, which stays in view; where a narrow window has no room there, over or under it. */
+export function popupBeside(popup: HTMLElement, element: Element): void {
+  const topEdge = element.closest('.main-content')?.getBoundingClientRect().top ?? 0;
+  popup.style.maxHeight = `${innerHeight - topEdge - 2 * GAP}px`;
+  popupAt(popup, element);
+  const { left, right, top } = element.getBoundingClientRect();
+  const { offsetWidth: width, offsetHeight: height, style } = popup;
+  const side = right + GAP + width <= innerWidth - GAP ? right + GAP : left - GAP - width;
+  if (side < GAP) return;
+  style.left = `${side}px`;
+  style.top = `${Math.max(topEdge + GAP, Math.min(top, innerHeight - height - GAP))}px`;
+}
+
 publish('popupAt', popupAt);

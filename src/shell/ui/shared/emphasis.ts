@@ -27,6 +27,15 @@ const blank = (marks: string): string => 'x'.repeat(marks.length);
 export const emphasisIn = (text: string): string =>
   text.replace(PLAIN_STARS, blank).replace(PLAIN_TILDES, blank).replace(SIGNS_BESIDE_BOLD, blank);
 
+/** Of headings, quotations and list entries, also of one inside another, and lines that are nothing but a sign. */
+const LINE_MARKS = /^[ \t]*(?:(?:#{1,6}|>|[-*+](?:[ \t]+\[[ xX]\])?)[ \t]+)+|^[ \t]*(?:-{3,}|\*{3,}|```.*)$/gm;
+
+/** The words of a text that may be Markdown, for where its beginning is shown in plain letters. */
+export const wordsOf = (text: string): string =>
+  withoutEmphasis(text.replace(LINE_MARKS, ''))
+    .replace(/!?\[([^\]\n]*)\]\([^)\n]*\)/g, '$1')
+    .replace(/`([^`\n]+)`/g, '$1');
+
 const EMPHASIS = /(\*{1,3}|~~)(?=\S)(?:(?!\1|\n\n).)+?(?<=\S)\1/s;
 
 /** A text without the marks of what is bold, slanted or struck out. */

@@ -6,7 +6,7 @@ import { bridge } from '../../../../shell/bridge/page/bridge';
 import { notOk } from '../../../../shell/bridge/shared/failures';
 import type { FileBackup } from '../../../../shell/bridge/shared/types';
 import { emptyNote } from '../../../../shell/settings/page/empty-note';
-import { showConfirm } from '../../../../shell/ui/page/dialogs';
+import { showConfirm, showQuestion } from '../../../../shell/ui/page/dialogs';
 import { showToast } from '../../../../shell/ui/page/toast';
 
 const KIB = 1024;
@@ -70,7 +70,7 @@ function rowView(item: FileBackup): TemplateResult {
 async function restore(item: FileBackup): Promise<void> {
   const { date, task, file } = item;
   const question = `把「${nameOf(item)}」恢复到被 Agent 修改前的内容？当前文件会被覆盖（覆盖前也会先备份当前状态，反悔还能再恢复）。`;
-  if (!(await showConfirm(question, '恢复文件备份'))) return;
+  if (!(await showQuestion(question, '恢复文件备份'))) return;
   const answer = await bridge!.ipc.invoke('agent-backup-restore', { date, file, ...(task && { task }) }).catch(notOk);
   if (answer.ok) showToast(`已恢复：${answer.originalPath}`);
   else showToast(`恢复失败：${answer.error || '未知错误'}`, 'error');

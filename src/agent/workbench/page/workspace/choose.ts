@@ -1,7 +1,7 @@
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { byId, onClick } from '../../../../base/dom/page/elements';
 import { bridge } from '../../../../shell/bridge/page/bridge';
-import { showConfirm } from '../../../../shell/ui/page/dialogs';
+import { showQuestion } from '../../../../shell/ui/page/dialogs';
 import { openPath } from '../../../../shell/ui/page/open-path';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { composer } from '../composer/input-box';
@@ -32,14 +32,14 @@ export async function selectWorkspace(): Promise<boolean> {
     return false;
   }
   const question = '切换后，当前对话会在新的工作区里继续。是否切换？';
-  if (conversation.entries.length === 0 || (await showConfirm(question, '切换工作区'))) await pickWorkspace();
+  if (conversation.entries.length === 0 || (await showQuestion(question, '切换工作区'))) await pickWorkspace();
   return true;
 }
 
 /** The folder was renamed, moved or deleted. What was typed waits in the box. */
 export async function replaceWorkspace(gone: string): Promise<void> {
   const question = `工作区文件夹「${gone}」不在了，可能被改名、移走或删除了。任务还没有开始，输入的内容都在。现在重新选一个文件夹吗？`;
-  if (await showConfirm(question, '找不到工作区')) await pickWorkspace();
+  if (await showQuestion(question, '找不到工作区')) await pickWorkspace();
 }
 
 async function pickWorkspace(): Promise<void> {

@@ -53,9 +53,9 @@ function cards(record: WeatherRecord) {
 function curve(hours: readonly ForecastHour[]) {
   const drawn = curveOf(hours);
   if (!drawn) return nothing;
-  const { line, area, dots } = drawn;
+  const { width, line, area, dots } = drawn;
   return html`
-    <svg class="wx-curve" viewBox="0 0 ${CURVE.width} ${CURVE.height}" aria-hidden="true">
+    <svg class="wx-curve" width=${width} height=${CURVE.height} aria-hidden="true">
       <path class="wx-area" d=${area} />
       <path class="wx-line" d=${line} pathLength="1" />
       ${dots.map(({ x, y }, index) => svg`<circle class="wx-dot" cx=${x} cy=${y} r=${index === 0 ? 3.6 : 2.3} />`)}
@@ -96,7 +96,12 @@ export function readings({ record, updated }: PresentWeather) {
         ? section(
             '02',
             '未来24小时',
-            html`${curve(hourly)}<ul class="wx-hours" tabindex="0">${hourly.map(hourCell)}</ul>`,
+            html`<div class="wx-hours" style="--hour: ${CURVE.hour}px" tabindex="0">
+              ${curve(hourly)}
+              <ul>
+                ${hourly.map(hourCell)}
+              </ul>
+            </div>`,
           )
         : nothing
     }
