@@ -87,7 +87,7 @@ test('a month of spending can be booked, read, changed and deleted with the keyb
   await page.getByText('预算已保存').waitFor();
   expect(await page.evaluate(() => window.Store?.load('budgets'))).toEqual({ '2026-03': 250, '2026-04': 300 });
   await page.click('[data-view=yearly]');
-  await page.getByText('2026 年', { exact: true }).waitFor();
+  await page.locator('#year-nav-label >> text=2026年').waitFor();
   expect(await text('#total-expense')).toBe('¥240.00');
   await page.click('#year-prev-btn');
   expect(await text('#transaction-list')).toBe('暂无账单记录');
