@@ -72,7 +72,7 @@ const oneOfEach = {
 test('without a network the month is there at once; a day with one of each shows them in month, week and card', async () => {
   await start({ data: oneOfEach });
   await open('calendar', cell(TODAY));
-  expect((await text('#current-month')).replace(/\s+/g, ' ')).toBe('03 MARCH 2026 · 正月');
+  expect((await text('#current-month')).replace(/\s+/g, ' ')).toBe('03 MARCH 2026 · 农历正月');
   expect(await dots(TODAY)).toEqual(['截止任务 ×2', '有日记', '有支出', '学习目标截止 ×1', '🎂 生日']);
   expect(await dots('2026-03-01')).toEqual(['吉日']);
   expect(await dots('2026-03-04')).toEqual(['过期任务 ×1']);
@@ -97,7 +97,7 @@ test('without a network the month is there at once; a day with one of each shows
   await page.click('[data-view=week]');
   expect(await text('#week-range')).toBe('3月1日 - 3月7日');
   const shown = (await text(column(TODAY))).split('\n').filter((line) => line !== '○');
-  expect(shown).toEqual(['任务 3', '任务 1', '今天去看了<b>玉兰...', '-12.5 餐饮', '三体 (75%)']);
+  expect(shown).toEqual(['任务 3', '任务 1', '今天去看了<b>玉兰...', '-¥12.50 餐饮', '三体 (75%)']);
   expect(await text('.week-day-head.today')).toMatch(/😊🎂/);
 });
 

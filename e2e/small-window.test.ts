@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { type AppOptions, startApp } from './harness/app';
+import { everyPage, visit } from './harness/pages';
 
 const NOW = new Date(2025, 5, 3, 20, 30);
 const LONG = '一个特别特别长的标题，长到没有人会这样写，可是总有人会这样写，所以它必须放得下才行';
@@ -31,25 +32,6 @@ const milestones = Array.from({ length: 16 }, (_, index) => ({
   description: '',
   unlockedAt: new Date(2025, 4, index + 1).toISOString(),
 }));
-/** Beside the pages that the bar and the drawer lead to. */
-const PARTS = [
-  'memo/petdiary',
-  'memo/task',
-  'memo/reflection',
-  'memo/media',
-  'finance/yearly',
-  'settings/profile',
-  'settings/models',
-  'settings/security-audit',
-  'settings/data',
-  'settings/pet',
-];
-
-const pagesOf = (page: Page): Promise<string[]> =>
-  page.$$eval('.nav-item:not([hidden]), .nav-drawer-item:not([hidden])', (entries) =>
-    entries.map((entry) => (entry as HTMLElement).dataset.module!),
-  );
-
 /** What can be pressed or written in, and reaches out of the window or of the card that holds it. */
 const beyondTheEdge = (page: Page): Promise<string[]> =>
   page.evaluate(() => {
@@ -98,7 +80,7 @@ test.each(['classic', 'journal'] as const)('every page fits into a small window 
   const { page } = app;
   await page.emulateMedia({ reducedMotion: 'reduce' });
   const cut: Record<string, string[]> = {};
-  const addresses = [...(await pagesOf(page)), ...PARTS];
+  const addresses = await everyPage(page);
   // The second is a window of 1440 px at a zoom of 200 %.
   for (const size of [
     { width: 800, height: 600 },
@@ -106,10 +88,7 @@ test.each(['classic', 'journal'] as const)('every page fits into a small window 
   ]) {
     await page.setViewportSize(size);
     for (const address of addresses) {
-      await page.evaluate((hash) => {
-        location.hash = hash;
-      }, address);
-      await page.waitForFunction((hash) => location.hash.startsWith(`#${hash}`) && !window.Motion?.isBusy, address);
+      await visit(page, address);
       const found = await beyondTheEdge(page);
       if (found.length > 0) cut[`${address} ${size.width}`] = found;
     }

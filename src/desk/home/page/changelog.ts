@@ -13,9 +13,12 @@ const [newest] = CHANGELOG;
 let closed = Promise.resolve();
 let tellClosed = (): void => {};
 
-/** A letter is put away on purpose: neither a turned wheel nor another page closes it. */
+let comesByItself = false;
+
+/** A letter is put away on purpose: neither a turned wheel nor another page closes it, nor a key one that nobody has asked for. */
 const dialog = new Dialog('changelog-modal', {
-  close: (reason) => reason !== 'wheel' && reason !== 'page' && closeChangelog(),
+  close: (reason) =>
+    (reason === 'button' || reason === 'click' || (reason === 'escape' && !comesByItself)) && closeChangelog(),
 });
 
 function showDot(isUnread: boolean): void {
@@ -42,6 +45,7 @@ export function openChangelog(): void {
 }
 
 function closeChangelog(): void {
+  comesByItself = false;
   dialog.close();
   void Store.save(READ_VERSION_KEY, newest.version);
   showDot(false);
@@ -55,7 +59,10 @@ export function checkUnreadChangelog(): void {
   closed = new Promise((done) => {
     tellClosed = done;
   });
-  setTimeout(openChangelog, OPENS_AFTER_MS);
+  setTimeout(() => {
+    comesByItself = true;
+    openChangelog();
+  }, OPENS_AFTER_MS);
 }
 
 /** Settles when no letter opens by itself any more: whatever else greets the user waits for it. */

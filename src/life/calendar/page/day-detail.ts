@@ -94,10 +94,12 @@ export function openDayDetail(day: Day, event?: MouseEvent): void {
   draw();
   card.classList.add('show');
   card.scrollTop = 0;
-  const place = event && (event.currentTarget as HTMLElement).closest('[data-day]');
-  if (place) popupBeside(card, place);
-  forget = watchPopup(card, closeDayDetail);
-  opener = event?.detail === 0 ? (event.currentTarget as HTMLElement) : null;
+  const pressed = event?.currentTarget as HTMLElement | undefined;
+  const place = pressed?.closest('[data-day]');
+  if (pressed && place) popupBeside(card, place, pressed);
+  // The second press of a double click meets the day, and leaves the card open.
+  forget = watchPopup(card, closeDayDetail, pressed);
+  opener = (event?.detail === 0 && pressed) || null;
   if (opener) byId('day-detail-close')!.focus();
 }
 

@@ -63,17 +63,21 @@ export function popupAt(popup: HTMLElement, at: Event | Element): void {
   Object.assign(style, { left: `${left}px`, top: `${top}px`, display, visibility: 'visible' });
 }
 
-/** Places a popup beside what it tells about, which stays in view; where a narrow window has no room there, over or under it. */
-export function popupBeside(popup: HTMLElement, element: Element): void {
-  const topEdge = element.closest('.main-content')?.getBoundingClientRect().top ?? 0;
-  popup.style.maxHeight = `${innerHeight - topEdge - 2 * GAP}px`;
-  popupAt(popup, element);
+/** Places a popup beside an element, which stays in view; where a narrow window has no room there, over or under `pressed`. */
+export function popupBeside(popup: HTMLElement, element: Element, pressed: Element): void {
+  const { style } = popup;
+  const edge = element.closest('.main-content')?.getBoundingClientRect().top ?? 0;
   const { left, right, top } = element.getBoundingClientRect();
-  const { offsetWidth: width, offsetHeight: height, style } = popup;
+  const width = popup.offsetWidth;
   const side = right + GAP + width <= innerWidth - GAP ? right + GAP : left - GAP - width;
-  if (side < GAP) return;
+  const isBeside = side >= GAP;
+  const { top: upper, bottom: lower } = pressed.getBoundingClientRect();
+  const room = isBeside ? innerHeight - edge : Math.max(upper - edge, innerHeight - lower);
+  style.maxHeight = `${room - 2 * GAP}px`;
+  popupAt(popup, pressed);
+  if (!isBeside) return;
   style.left = `${side}px`;
-  style.top = `${Math.max(topEdge + GAP, Math.min(top, innerHeight - height - GAP))}px`;
+  style.top = `${Math.max(edge + GAP, Math.min(top, innerHeight - popup.offsetHeight - GAP))}px`;
 }
 
 publish('popupAt', popupAt);

@@ -1,0 +1,30 @@
+import type { Page } from 'playwright-core';
+
+/** Beside the pages that the bar and the drawer lead to. */
+const PARTS = [
+  'memo/petdiary',
+  'memo/task',
+  'memo/reflection',
+  'memo/media',
+  'finance/yearly',
+  'settings/profile',
+  'settings/models',
+  'settings/security-audit',
+  'settings/data',
+  'settings/pet',
+];
+
+/** The addresses of all pages and of their parts. */
+export async function everyPage(page: Page): Promise<string[]> {
+  const entries = page.locator('.nav-item:not([hidden]), .nav-drawer-item:not([hidden])');
+  const modules = await entries.evaluateAll((found) => found.map((entry) => (entry as HTMLElement).dataset.module!));
+  return [...modules, ...PARTS];
+}
+
+/** Settles once the page has come in. */
+export async function visit(page: Page, address: string): Promise<void> {
+  await page.evaluate((hash) => {
+    location.hash = hash;
+  }, address);
+  await page.waitForFunction((hash) => location.hash.startsWith(`#${hash}`) && !window.Motion?.isBusy, address);
+}
