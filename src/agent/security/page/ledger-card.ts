@@ -1,5 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { localStamp } from '../../../base/data/shared/dates';
+import { timeName } from '../../../base/data/shared/day-names';
 import { inWords } from '../../../base/data/shared/in-words';
 import { sizeText } from '../../../base/data/shared/numbers';
 import { errorMessage, recordOf } from '../../../base/data/shared/objects';
@@ -42,7 +43,7 @@ let isSearching = false;
 export async function loadStats(): Promise<void> {
   try {
     const { totalEntries, segmentCount, totalBytes, lastTimestamp } = await request('security:get-audit-stats');
-    const last = lastTimestamp ? ` · 最近写入 ${localStamp(new Date(lastTimestamp))}` : '';
+    const last = lastTimestamp ? ` · 最近写入 ${timeName(lastTimestamp)}` : '';
     const text = `累计 ${totalEntries} 条事件 · ${segmentCount} 个段文件 · ${sizeText(totalBytes)}${last}`;
     setText('security-audit-stats', text);
   } catch (error) {

@@ -1,4 +1,4 @@
-import { localStamp } from '../../../base/data/shared/dates';
+import { timeName } from '../../../base/data/shared/day-names';
 import { byId, setText } from '../../../base/dom/page/elements';
 import type { SecurityLevel } from '../../../shell/bridge/shared/types';
 import { Store } from '../../../shell/store/page/store';
@@ -38,7 +38,7 @@ async function loadProtection(): Promise<void> {
 async function loadSummary(): Promise<void> {
   try {
     const { totalEntries, lastTimestamp } = await request('security:get-audit-stats');
-    const last = lastTimestamp ? ` · 最近记录 ${localStamp(new Date(lastTimestamp))}` : '';
+    const last = lastTimestamp ? ` · 最近记录 ${timeName(lastTimestamp)}` : '';
     setText('security-audit-summary', `累计 ${totalEntries} 条安全事件${last}`);
   } catch {
     setText('security-audit-summary', '统计加载失败');

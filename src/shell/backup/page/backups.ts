@@ -1,4 +1,5 @@
 import { html, render, type TemplateResult } from 'lit-html';
+import { dayName } from '../../../base/data/shared/day-names';
 import { byId } from '../../../base/dom/page/elements';
 import { bridge } from '../../bridge/page/bridge';
 import type { BackupFileInfo } from '../../bridge/shared/types';
@@ -24,7 +25,7 @@ function row({ name, date, sizeStr, lost }: BackupFileInfo): TemplateResult {
   const [, kind, hours, minutes] = KIND_AND_TIME.exec(name) ?? [];
   const [tag, title] = kind === 'own' ? ['手动备份', '你自己留下的'] : ['安全副本', '数据被替换之前自动留下的'];
   return html`<div class="list-row backup-row">
-    <span class="backup-day">${date}</span>
+    <span class="backup-day">${dayName(date)}</span>
     ${hours ? html`<span class="tag gold" title=${title}>${hours}:${minutes} ${tag}</span>` : null}
     <span class="hint backup-size">${sizeStr}</span>
     ${lost.length > 0 ? recovery(name, lost) : null}
