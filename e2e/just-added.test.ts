@@ -64,6 +64,16 @@ test('what was just added shows, whatever filter, month or tab would hide it', a
   await page.keyboard.press('Control+Enter');
   await page.locator('.diary-card', { hasText: '今天很平静' }).waitFor();
 
+  await page.evaluate(() => window.Router?.navigateTo('knowledge'));
+  await page.click('#knowledge-segments >> text=待补');
+  await page.fill('#knowledge-search', '旅行');
+  await page.click('#knowledge-add-btn');
+  await page.click('text=手动新建');
+  await page.fill('#knowledge-title', '复利');
+  await page.click('#knowledge-save');
+  await page.locator('.knowledge-card', { hasText: '复利' }).waitFor();
+  await page.keyboard.press('Escape');
+
   await page.evaluate(() => window.Router?.navigateTo('memo', 'task'));
   await page.click('#task-filters >> text=已完成');
   await page.keyboard.press('Control+k');

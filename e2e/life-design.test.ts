@@ -19,6 +19,7 @@ function script({ body }: ModelRequest): Answer | Promise<Answer> {
   const chapter = Number(/写出蓝图的第 (\d) 章/.exec(asked)?.[1]);
   if (chapter) return chapters.get(chapter) ?? { text: [`正文${chapter}`] };
   if (asked.includes('=== 蓝图全文 ===')) return insights;
+  if (asked.includes('startsNow')) return { text: [`{"startsNow": ${asked.includes('现在重新整理蓝图')}}`] };
   return replies.shift() ?? { text: ['嗯，接着说。'] };
 }
 
@@ -107,10 +108,16 @@ test('a round of life design, from its first words to the blueprint in the archi
   await expect.poll(() => session(app).blueprint?.chapters[0]?.content).toBe('新的正文1');
   await idle(page);
 
+  // What is announced happens, though its marker was forgotten.
+  replies = [{ text: ['现在重新整理蓝图，一共七章，要花几分钟。'] }];
+  await send(page, '再写一份吧');
+  await expect.poll(() => app.stored('lifeDesignBlueprints')).toHaveLength(3);
+  await idle(page);
+
   await page.click('#ld-banner-exit');
   await toggle(page);
   await page.click('#ld-menu-archive');
-  await page.click('.ld-archive-row >> nth=1');
+  await page.click('.ld-archive-row >> nth=2');
   expect(await page.innerText('.ld-blueprint')).toMatch(/^1\. 你在这里\s+正文1\s+2\. /);
   await page.keyboard.press('Escape');
 
@@ -120,7 +127,7 @@ test('a round of life design, from its first words to the blueprint in the archi
   await page.click('#confirm-ok');
   await sees(page, '新的一轮，从哪里开始？');
   await expect.poll(() => said(app)).toEqual(['新的一轮，从哪里开始？']);
-  expect(app.stored('lifeDesignBlueprints') as BlueprintRecord[]).toHaveLength(2);
+  expect(app.stored('lifeDesignBlueprints') as BlueprintRecord[]).toHaveLength(3);
   expect(app.errors).toEqual([]);
   await app.remove();
 });

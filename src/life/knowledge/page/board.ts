@@ -17,15 +17,36 @@ const CARD = '.knowledge-card';
 
 let onlyPending = false;
 let query = '';
+/** When the newest card was made that the board knows. */
+let newest = 0;
 let list: LongList<KnowledgeCard>;
 
 const empty = html`<div id="knowledge-empty" class="empty-state">
   <svg class="icon"><use href="#i-library"></use></svg>还没有知识卡，点「＋ 收进知识库」记下第一条
 </div>`;
 
+const searchField = (): HTMLInputElement => byId('knowledge-search', HTMLInputElement)!;
+
+function choosePart(part?: string): void {
+  onlyPending = part === 'pending';
+  for (const segment of document.querySelectorAll<HTMLElement>('#knowledge-segments > button'))
+    setPressed(segment, (segment.dataset.seg === 'pending') === onlyPending);
+}
+
+/** What was just made shows, whatever would hide it. */
+function unhideNewest([card]: readonly KnowledgeCard[]): void {
+  if (!card || card.createdAt <= newest) return;
+  newest = card.createdAt;
+  if (onlyPending && !isPending(card)) choosePart();
+  const search = searchField();
+  // Whoever is typing there goes on.
+  if (!matches(card, query) && document.activeElement !== search) query = search.value = '';
+}
+
 /** `isSame`: the user looks at the same choice of cards, and stays where they are. */
 export function renderKnowledgeBoard(isSame = true): void {
   const cards = loadCards();
+  unhideNewest(cards);
   const pending = cards.filter(isPending);
   setText('knowledge-count-all', String(cards.length));
   setText('knowledge-count-pending', String(pending.length));
@@ -33,12 +54,6 @@ export function renderKnowledgeBoard(isSame = true): void {
     (onlyPending ? pending : cards).filter((card) => matches(card, query)),
     isSame,
   );
-}
-
-function choose(segment: HTMLElement): void {
-  onlyPending = segment.dataset.seg === 'pending';
-  for (const other of segment.parentElement!.children) setPressed(other, other === segment);
-  renderKnowledgeBoard(false);
 }
 
 export function startBoard(): void {
@@ -51,8 +66,11 @@ export function startBoard(): void {
   element.addEventListener('click', ({ target }) => open(target as Element));
   onRowEnter(element, CARD, open);
   for (const segment of document.querySelectorAll<HTMLElement>('#knowledge-segments > button'))
-    segment.addEventListener('click', () => choose(segment));
-  const search = byId('knowledge-search', HTMLInputElement)!;
+    segment.addEventListener('click', () => {
+      choosePart(segment.dataset.seg);
+      renderKnowledgeBoard(false);
+    });
+  const search = searchField();
   onTyped(search, () => {
     query = search.value.trim().toLowerCase();
     renderKnowledgeBoard(false);

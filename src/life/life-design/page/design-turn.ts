@@ -10,6 +10,7 @@ import { followUp, modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { AiConfig, LifeDesignSession } from '../../../shell/store/shared/records';
 import { showToast } from '../../../shell/ui/page/toast';
+import { asksBack, promiseCheck, saysPromised } from '../shared/promise';
 import { designerSystemPrompt, turnMessages } from '../shared/prompts';
 import { newMessageId } from '../shared/session';
 import { chat, modelConfig } from './chat';
@@ -17,6 +18,8 @@ import { ComingText } from './design-view';
 import { addToSession } from './stored-session';
 
 const LD_TURN_MAX_TOKENS = 4096;
+const CHECK_MS = 20_000;
+const START: ChatAction = { type: 'start_life_blueprint' };
 
 function buildLifeDesignSystemPrompt({ persona }: AiConfig): string {
   const user = recordOf(Store.load('userData'));
@@ -59,7 +62,7 @@ export async function ldModelTurn(
     isAnswered = true;
     chat.showFeeling(text, emotionId);
     followUp(() => act(actions ?? []));
-    if (!actions && hasBrokenActions(raw)) showToast('⚠️ 刚才说好的事没有真的开始，请再说一次', 'warning');
+    if (!actions?.some(({ type }) => type === START.type)) void keepWord(text, raw, act);
   } catch (error) {
     modules.LorwenAvatar?.setEmotionForAI('error');
     if (controller.signal.aborted) reply.stop();
@@ -68,6 +71,16 @@ export async function ldModelTurn(
     reply.end();
     chat.freeReplySlot(isAnswered);
   }
+}
+
+/** Models forget the marker without which nobody writes what they have just announced. */
+async function keepWord(text: string, raw: string, act: (actions: readonly ChatAction[]) => void): Promise<void> {
+  const messages = [{ role: 'user', content: promiseCheck(text) }] as const;
+  const question = { messages, temperature: 0, maxTokens: 200, timeoutMs: CHECK_MS };
+  const isPromised =
+    text && !asksBack(text) && saysPromised((await modules.askBackgroundModel?.(question).catch(() => '')) ?? '');
+  if (isPromised) act([START]);
+  else if (hasBrokenActions(raw)) showToast('⚠️ 刚才说好的事没有真的开始，请再说一次', 'warning');
 }
 
 async function ask(

@@ -98,6 +98,7 @@ test('of tasks with the same name that are ticked at once, each gets back its ow
 
 test.each([
   ['08:00', '21:00', '2025-03-31', 'yesterday’s medicine, ticked this morning, doesn’t silence tonight’s'],
+  ['00:10', '', '2025-03-31', 'what was done yesterday and is ticked after midnight is asked for today'],
   ['21:00', '21:00', '2025-04-01', 'ticked when it rings, it is done for today'],
 ])('ticked at %s, an overdue daily task of %s is due on %s: %s', (clock, time, next) => {
   const medicine = task({ dueDate: '2025-03-30', time, repeat: daily });

@@ -1,6 +1,6 @@
-import { Marked, type MarkedExtension, Renderer, Tokenizer } from 'marked';
+import { Marked, type MarkedExtension, Renderer, type Token, Tokenizer } from 'marked';
 import { withoutTextBehind } from '../../../base/data/shared/links';
-import { emphasisIn } from '../shared/emphasis';
+import { blank, emphasisIn } from '../shared/emphasis';
 import { escapeHtmlText } from './text';
 
 /** What HTML in a reply may be made of. Any other name in pointed brackets, such as <your-key>, is meant to be read. */
@@ -69,11 +69,42 @@ const rules: MarkedExtension = {
   },
 };
 
+const HTML_PAIR = /^<(\/?)(?!(?:br|hr|img|input)\b)(\w+)[^>]*(?<!\/)>$/i;
+
+/** Who writes "用 <div> 包起来" means the word: only markup comes in pairs. */
+function showLoneTags(tokens: Token[]): void {
+  const alone: Token[] = [];
+  for (const token of tokens) {
+    const [, isEnd, name] = (token.type === 'html' && !token.block && HTML_PAIR.exec(token.raw)) || [];
+    if (!name) continue;
+    const begin = isEnd ? alone.findLastIndex(({ raw }) => HTML_PAIR.exec(raw)![2] === name) : -1;
+    if (begin < 0) alone.push(token);
+    else alone.splice(begin, 1);
+  }
+  for (const token of alone) Object.assign(token, { text: escapeHtmlText(token.raw) });
+}
+
 /** "[账单](out/五月 账单.xlsx)": Markdown wants pointed brackets around such a name, which models leave out. */
 const LINK_WITH_BLANKS = /^(!?\[[^\]\n]*\])\((?=\S* )((?:[^()<>"'\n]|\([^()\n]*\))+\.\w+)\)/;
 
+/** A backslash in "C:\\work\\_notes" or "\\\\server\\photos" is one. */
+const WINDOWS_PATH = /(?:[a-z]:\\(?![([])|\\\\(?=[\p{L}\p{N}]))[^\s*`<>|"”，。；、（）]*/iu;
+const WINDOWS_PATH_HERE = new RegExp(`^${WINDOWS_PATH.source}`, 'iu');
+
 /** For what models write. */
 export const replies = new Marked(rules, {
+  extensions: [
+    {
+      name: 'windows-path',
+      level: 'inline',
+      start: (source) => WINDOWS_PATH.exec(source)?.index,
+      tokenizer(source) {
+        const [raw] = WINDOWS_PATH_HERE.exec(source) ?? [];
+        return raw ? { type: 'text', raw, text: raw } : undefined;
+      },
+    },
+  ],
+  walkTokens: (token) => showLoneTags(('tokens' in token && token.tokens) || []),
   tokenizer: {
     link(source) {
       const [raw, label, name] = LINK_WITH_BLANKS.exec(source) ?? [];
@@ -86,6 +117,10 @@ export const replies = new Marked(rules, {
 
 /** Single stars, and what stands for a long drawn voice: "嗯~~好的~~" */
 const NO_HANDWRITTEN_MARKS = /(?<!\*)\*(?!\*)|(?<=[\p{L}\p{N}])~~(?=[\p{L}\p{N}])/gu;
+/** "**注：不含税": what it began isn't ended by another line's. */
+const SINGLE_MARK = /^(?:(?!\*\*).)*\*\*(?:(?!\*\*).)*$/gm;
+/** "~~~~~~" is drawn between two thoughts. */
+const FENCED = /^ {0,3}(`{3,})[^`\n]*\n(?:[\s\S]*?\n)? {0,3}\1/;
 const WEB_ADDRESS = /^(?:https?:|mailto:|data:image\/)/i;
 
 /**
@@ -94,10 +129,15 @@ const WEB_ADDRESS = /^(?:https?:|mailto:|data:image\/)/i;
  */
 export const handwriting = new Marked(rules, {
   hooks: {
-    emStrongMask: (text) => emphasisIn(text).replace(NO_HANDWRITTEN_MARKS, (marks) => 'x'.repeat(marks.length)),
+    emStrongMask: (text) =>
+      emphasisIn(text)
+        .replace(NO_HANDWRITTEN_MARKS, blank)
+        .replace(SINGLE_MARK, (line) => line.replace('**', 'xx')),
   },
   tokenizer: {
     code: () => undefined,
+    codespan: (source) => (/^(`+)[^`\n]+\1(?!`)/.test(source) ? false : undefined),
+    fences: (source) => (FENCED.test(source) ? false : undefined),
     html: () => undefined,
     tag: () => undefined,
     escape: () => undefined,

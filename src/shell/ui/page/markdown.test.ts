@@ -155,6 +155,8 @@ A&amp;B &copy;2026
     '- 二',
   ]);
   expect(safeMarkdownRender('累\n--\n**真的**', { byHand: true })).toBe('<p>累<br>--<br><strong>真的</strong></p>\n');
+  for (const lines of ['~~~~~~\n今天\n~~~~~~', '**注：不含税\n**另：含运费', '5`30"\n(´；ω；`)', '```'])
+    expect(safeMarkdownNodes(lines, { byHand: true }).textContent!.replace(/\s/g, '')).toBe(lines.replace(/\s/g, ''));
 });
 
 test.each([
@@ -167,6 +169,15 @@ test.each([
   const nodes = safeMarkdownNodes(text);
   expect([...nodes.querySelectorAll('strong')].map(({ textContent }) => textContent)).toEqual(bold);
   expect(nodes.textContent).not.toContain('*');
+});
+
+test('a reply that speaks of tags and paths shows them', () => {
+  const lines = String.raw`
+用 <div> 包起来，别忘了 </section>
+把 <b> 换成 <strong>
+打开 \\192.168.1.5\共享\_照片，或 C:\Users\小明\_草稿\a.md`;
+  expect(asWritten(lines, false)).toEqual([]);
+  expect(render('H<sub>2</sub>O <u>好</u>')).toBe('<p>H<sub>2</sub>O 好</p>');
 });
 
 test('no text leads through the application', () => {

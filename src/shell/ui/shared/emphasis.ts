@@ -21,7 +21,8 @@ const SIGNS_BESIDE_BOLD = new RegExp(
   'gu',
 );
 
-const blank = (marks: string): string => 'x'.repeat(marks.length);
+/** Of the same length. */
+export const blank = (marks: string): string => 'x'.repeat(marks.length);
 
 /** A copy of a text in which only those stars are left that can close an emphasis, between letters where that is needed. */
 export const emphasisIn = (text: string): string =>
