@@ -1,6 +1,6 @@
 import { monthDay, tsToLocalDate } from '../../../../base/data/shared/dates';
 import type { Ms, ShareConfig } from '../../../../shell/store/shared/records';
-import { plainLines } from './plain-text';
+import { linesAsWritten, plainLines } from './plain-text';
 import { type Measure, wrapLine } from './wrap';
 
 /** Lengths are layout pixels; the picture has twice as many. */
@@ -61,7 +61,9 @@ function bubblesOf({ role, content, timestamp }: SharedMessage, width: ShareConf
   const page = PAGES[width];
   const isUser = role === 'user';
   const limit = Math.floor((page.width - 2 * page.side) * (isUser ? 0.72 : 0.85));
-  const lines = plainLines(content).flatMap((line) => wrapLine(line, limit - 2 * PADDING.x, measure));
+  const lines = (isUser ? linesAsWritten : plainLines)(content).flatMap((line) =>
+    wrapLine(line, limit - 2 * PADDING.x, measure),
+  );
   const widest = Math.max(MIN_TEXT_WIDTH, ...lines.map(measure));
   const bubbleWidth = Math.min(Math.ceil(widest), limit) + 2 * PADDING.x;
   return partsOf(lines).map((part): ShareBubble => {

@@ -1,9 +1,9 @@
 import { withoutEmphasis } from '../../../../shell/ui/shared/emphasis';
 
-/** A line of a share picture before it is wrapped. Code keeps its blanks. */
+/** A line of a share picture before it is wrapped. */
 export interface PlainLine {
   text: string;
-  isCode: boolean;
+  keepsBlanks: boolean;
 }
 
 /** What stands behind its beginning names the language. */
@@ -46,6 +46,17 @@ function cleanProse(text: string): string {
     .replace(/\uE000(\d+)\uE001/g, (_, index: string) => codes[Number(index)] ?? '');
 }
 
+const EMPTY: PlainLine = { text: '（空消息）', keepsBlanks: false };
+
+/** What a person has typed holds no marks: "3. 做饭" and "- 200 买菜" are meant as they stand. */
+export function linesAsWritten(typed: string): PlainLine[] {
+  const text = typed
+    .replace(/\r\n/g, '\n')
+    .replace(/^(?:[ \t]*\n)+/, '')
+    .trimEnd();
+  return text === '' ? [EMPTY] : text.split('\n').map((line) => ({ text: line, keepsBlanks: true }));
+}
+
 const isBlank = ({ text }: PlainLine): boolean => text.trim() === '';
 
 /** The Markdown of a message as lines that anyone can read. */
@@ -54,11 +65,13 @@ export function plainLines(markdown: string): PlainLine[] {
     .replace(/\r\n/g, '\n')
     .split(FENCE)
     .flatMap((part, index): PlainLine[] => {
-      const isCode = index % 2 === 1;
-      const text = isCode ? part.replace(/\n$/, '').replace(/\t/g, '    ') : cleanProse(part.replace(/^\n|\n$/g, ''));
-      return text === '' ? [] : text.split('\n').map((line) => ({ text: line, isCode }));
+      const keepsBlanks = index % 2 === 1;
+      const text = keepsBlanks
+        ? part.replace(/\n$/, '').replace(/\t/g, '    ')
+        : cleanProse(part.replace(/^\n|\n$/g, ''));
+      return text === '' ? [] : text.split('\n').map((line) => ({ text: line, keepsBlanks }));
     });
   const first = lines.findIndex((line) => !isBlank(line));
-  if (first < 0) return [{ text: '（空消息）', isCode: false }];
+  if (first < 0) return [EMPTY];
   return lines.slice(first, lines.findLastIndex((line) => !isBlank(line)) + 1);
 }

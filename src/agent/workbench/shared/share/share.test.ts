@@ -30,7 +30,7 @@ test.each([
 
 /** Each character is 10 wide. */
 const measure = (text: string): number => [...new Intl.Segmenter().segment(text)].length * 10;
-const wrap = (text: string, isCode = false): string[] => wrapLine({ text, isCode }, 60, measure);
+const wrap = (text: string, keepsBlanks = false): string[] => wrapLine({ text, keepsBlanks }, 60, measure);
 
 test.each([
   ['between Chinese characters', '今天天气真的很好', ['今天天气真的', '很好']],
@@ -67,6 +67,12 @@ test('pages cut no message, but for one that is taller than a page', () => {
   const cut = layOut([say('先'), say(lines.join('\n')), say('后')], 'desktop', measure);
   expect(cut.flatMap(({ bubbles }) => bubbles.flatMap((bubble) => bubble.lines))).toEqual(['先', ...lines, '后']);
   for (const { height } of cut) expect(height).toBeLessThanOrEqual(10_000);
+});
+
+test('what the user has typed stands in the picture as in the conversation', () => {
+  const typed = '3. 做饭\n- 200 买菜\n**注\n\n# 1';
+  const [page] = layOut([say(`\n${typed}\n`, 'user')], 'desktop', measure);
+  expect(page!.bubbles[0]!.lines.join('\n')).toBe(typed);
 });
 
 const day = (text: string): number => new Date(`${text}T12:00`).getTime();

@@ -13,8 +13,8 @@ const IS_CJK = new RegExp(CJK);
 const graphemes = new Intl.Segmenter('zh', { granularity: 'grapheme' });
 
 /** Breaks a line where it gets wider than `width`: at its last blank, else between any two characters. */
-export function wrapLine({ text, isCode }: PlainLine, width: number, measure: Measure): string[] {
-  const rest = isCode ? text : text.replace(LOOSE_BLANKS, '').replace(/ +/g, ' ');
+export function wrapLine({ text, keepsBlanks }: PlainLine, width: number, measure: Measure): string[] {
+  const rest = keepsBlanks ? text : text.replace(LOOSE_BLANKS, '').replace(/ +/g, ' ');
   const lines: string[] = [];
   let line = '';
   /** Where the line's last blank stands. */
