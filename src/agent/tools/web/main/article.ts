@@ -238,6 +238,7 @@ class Way {
     if (plain > linked && plain > this.most) return true;
     if (plain <= linked * (this.isManual ? 1 : 3) || holds(block, /^h1$/)) return false;
     if (holds(block, /^(h[2-6]|pre|table)$/)) return !isFoot(block);
+    if (this.isManual && !isFoot(block)) return true;
     return saysSomething(block) || (!this.isTextAlone && plain <= LINE && DATE.test(blockText(block)));
   }
 }
