@@ -25,6 +25,7 @@ interface MemoryWorkOptions {
   call: MemoryCall;
   sessionsDir: string;
   conversation: Conversation;
+  sessionId: string | null;
   now(): Date;
   log: Log;
   book(cost: UtilityCost): void;
@@ -104,7 +105,8 @@ export class MemoryWork {
 
   private keepRest(path: string): void {
     const { transcript, dateStr } = this.rest();
-    attempt('[Agent] 记下待整理的对话', () => keepFragment(path, { transcript, dateStr }));
+    const { sessionId } = this.options;
+    attempt('[Agent] 记下待整理的对话', () => keepFragment(path, { transcript, dateStr, sessionId }));
   }
 
   private async attempt(work: () => Promise<UtilityCost>): Promise<void> {

@@ -143,6 +143,7 @@ export class TaskWork {
       call: { memoryDir: memoryDirOf(context), apiConfig: options.apiConfig, fetch },
       sessionsDir,
       conversation: this.conversation,
+      sessionId: options.sessionId ?? null,
       now: context.now,
       log: context.log,
       book: this.bookUtility,

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readdirSync, utimesSync, writeFileSync } from 'n
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { agentContext } from '../../../../e2e/harness/agent-run';
+import { keepFragment } from '../../memory/main/conveyor/fragments';
 import { parseArchiveFile, readArchiveHeads } from './archive-jobs';
 import { Archives } from './archives';
 import { cleanupOldTimelineFiles } from './timeline';
@@ -98,6 +99,12 @@ test('a deleted conversation leaves nothing of its tasks, and takes nothing of o
   put('a.archive.jsonl', [of('a', 's1'), turn(1)]);
   put('b.archive.jsonl', [of('b', 's2'), turn(1)]);
   for (const name of ['a', 'b', 'c']) put(`${name}.jsonl`, ['{}']);
+  const kept = ['s1', 's2'].map((sessionId) => {
+    const path = join(context.userData, 'memory/untold', `${sessionId}.json`);
+    keepFragment(path, { transcript: '用户：要离婚', dateStr: '2026-03-05', sessionId });
+    return path;
+  });
   expect(await archives.forgetConversation('s1', ['c', '../b', 'gone'])).toEqual({ success: true });
   expect(readdirSync(folder).sort()).toEqual(['b.archive.jsonl', 'b.jsonl']);
+  expect(kept.map((path) => existsSync(path))).toEqual([false, true]);
 });

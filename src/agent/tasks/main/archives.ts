@@ -9,6 +9,8 @@ import { notDone } from '../../../shell/bridge/shared/failures';
 import type { ModelMessage, ResumableSession, SessionArchiveMeta, Success } from '../../../shell/bridge/shared/types';
 import type { MainContext } from '../../../shell/start/main/context';
 import { ARCHIVE_END, getArchiveDir, sanitizeArchiveId } from '../../loop/main/archive';
+import { memoryDirOf } from '../../loop/main/memory-work';
+import { forgetFragments } from '../../memory/main/conveyor/fragments';
 import type { ArchiveHead, ParsedArchive } from './archive-jobs';
 import { TIMELINE_END } from './timeline';
 
@@ -110,9 +112,10 @@ export class Archives {
     }
   }
 
-  /** Its tasks are those named, and all that can still be gone on with. Their journals go, too. */
+  /** Its tasks are those named, and all that can still be gone on with. Their journals go, too, and what no summary holds yet. */
   async forgetConversation(sessionId: string, taskIds: readonly string[]): Promise<Success> {
     try {
+      forgetFragments(memoryDirOf(this.context), sessionId);
       const files = await this.files();
       const heads = (await runJob(
         'archive-heads',

@@ -13,6 +13,8 @@ import { DAILY_RETENTION_DAYS } from './fold';
 interface Fragment {
   transcript: string;
   dateStr: string;
+  /** The conversation in which it was said. */
+  sessionId?: string | null;
   /** How often a model's answer was of no use. */
   tries?: number;
 }
@@ -36,6 +38,17 @@ export function keepFragment(path: string, fragment: Fragment): void {
   replaceFileSync(path, JSON.stringify(fragment));
 }
 
+const readFragment = (path: string): Fragment => ({
+  transcript: '',
+  dateStr: '',
+  ...(recordOf(parseJson(safeRead(path))) as Partial<Fragment>),
+});
+
+/** Of a conversation that is deleted, no summary is written any more. */
+export function forgetFragments(memoryDir: string, sessionId: string): void {
+  for (const path of keptFragments(memoryDir)) if (readFragment(path).sessionId === sessionId) removeFileSync(path);
+}
+
 export function keptFragments(memoryDir: string): string[] {
   const folder = folderOf(memoryDir);
   try {
@@ -57,12 +70,14 @@ export async function summarizeKept(
     if (underWay.has(path)) continue;
     underWay.add(path);
     try {
-      const { transcript = '', dateStr = '', tries = 0 } = recordOf(parseJson(safeRead(path))) as Partial<Fragment>;
+      const fragment = readFragment(path);
+      const { transcript, dateStr, tries = 0 } = fragment;
       const isUsable = parseDay(dateStr) !== null && dateStr >= oldest;
       const result = isUsable ? await summarizeToDaily({ ...call, transcript, dateStr }) : { ok: false, skipped: true };
       const isUnanswered = !result.ok && result.status !== undefined;
       if (result.ok || result.skipped || (!isUnanswered && tries + 1 >= MAX_TRIES)) removeFileSync(path);
-      else if (!isUnanswered) keepFragment(path, { transcript, dateStr, tries: tries + 1 });
+      // Its conversation may have been deleted meanwhile.
+      else if (!isUnanswered && existsSync(path)) keepFragment(path, { ...fragment, tries: tries + 1 });
       onResult(result);
       // Nobody is there who would answer for the others.
       if (result.status === null || Number(result.status) >= 500) return;
