@@ -83,6 +83,11 @@ git tag -d v1
 git config core.hooksPath hooks
 git config set alias.x '!x'
 alias r=rm; r x
+composer global require x
+conda install x
+dpkg -i x.deb
+launchctl unload x
+mail -s x me@a.example < a.txt
 gh -R me/app release delete v1
 gh api -X DELETE /repos/me/app
 kubectl delete pod x

@@ -5,7 +5,9 @@ export type FileOperation = 'read' | 'write' | 'delete';
 
 export const nameSet = (names: string): ReadonlySet<string> => new Set(names.split(' '));
 
-export const DELETING = nameSet('rm rmdir unlink shred srm del erase rd ri remove-item clear-recyclebin rimraf');
+export const DELETING = nameSet(
+  'rm trash trash-put rmdir unlink shred srm del erase rd ri remove-item clear-recyclebin rimraf',
+);
 export const MOVING = nameSet('mv move move-item ren rename-item');
 const WRITING = nameSet('mkdir md touch tee sponge mklink fsutil out-file set-content add-content new-item');
 /** What edits its files in place, and how one tells. */

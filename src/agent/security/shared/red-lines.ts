@@ -19,7 +19,7 @@ const GIVES_SCRIPT = /^-[cemprnE]$/;
 
 /** Calls with which scripts delete files. */
 const DELETES_BY_SCRIPT =
-  /\b(?:rmtree|remove_tree|removedirs|rimraf|unlink(?:Sync)?|(?:rm(?:dir)?|remove)Sync|rm_rf?|(?:os|fs|promises)\.(?:remove|rm|rmdir)|File\.delete)\b|['"]rm[ '"]/;
+  /\b(?:rmtree|remove_tree|removedirs|rimraf|unlink(?:Sync)?|(?:rm(?:dir)?|remove)Sync|rm_rf?|(?:os|fs|promises)\.(?:remove|rm|rmdir)|File\.delete|to delete)\b|['"]rm[ '"]/;
 const DOWNLOADS = /^(?:curl|wget|aria2c|iwr|invoke-webrequest)$/;
 
 const GIT = nameSet(
@@ -35,13 +35,23 @@ const MIRRORS = /^(?:--(?:delete|remove-source-files)|\/(?:mir|purge|move?)$)/i;
 const PUBLISHES = new RegExp(
   '^(?:(?:npm|pnpm|yarn|bun|cargo|poetry|uv|flit|hatch|vsce|ovsx|lerna|changeset) publish|(?:docker|podman|gem) push|' +
     'twine upload|(?:npm|pnpm) (?:unpublish|deprecate|owner|access|dist-tag)|yarn npm (?:publish|tag)|' +
+    'semantic-release|(?:gradle|gradlew) publish|mvn deploy|' +
     '(?:gh|glab) (?:release|gist create|[pm]r merge))(?: |$)',
 );
 const INSTALLS_FOR_ALL = new RegExp(
-  '^(?:(?:brew|port|apt|apt-get|dnf|yum|apk|zypper|snap|choco|winget|scoop|gem|pipx|cargo|go|uv|pip3?) (?:install|add|tool)|' +
-    '(?:brew|port|apt|apt-get|dnf|yum|apk|zypper|choco|winget|scoop|snap) (?:upgrade|uninstall|remove|purge)|pacman -S\\w*|yarn global)$',
+  '^(?:(?:brew|port|apt|apt-get|dnf|yum|apk|zypper|snap|choco|winget|scoop|gem|pipx|cargo|go|uv|pip3?|conda|mamba|flatpak|mas|' +
+    'volta|nvm|fnm|asdf|sdk) (?:install|add|tool)|rustup (?:update|default|toolchain)|corepack enable|(?:yarn|composer) global|' +
+    '(?:brew|port|apt|apt-get|dnf|yum|apk|zypper|choco|winget|scoop|snap) (?:upgrade|uninstall|remove|purge)|pacman -S\\w*)$',
   'i',
 );
+
+const PACKAGERS = nameSet('npm pnpm bun deno composer dotnet uv mise code');
+const FOR_ALL = /^(?:-g|--global|--location=global|--system|--install-extension)$/;
+/** They send something to other people, or do it at another time. */
+const SENDS_OR_WAITS = nameSet('sendmail mail mailx mutt msmtp at batch');
+/** They install, stop or set up what the whole system uses. */
+const CHANGES_SYSTEM =
+  /^(?:(?:dpkg|rpm) (?:.* )?(?:-\w*[iUer]|--install|--remove|--purge)|msiexec|installer|halt|poweroff|init \d|telinit|(?:systemctl|service|launchctl|sc) (?:.* )?(?:start|stop|restart|enable|disable|mask|load|unload|remove|bootout|bootstrap|delete|config)|networksetup -set\w+|defaults (?:write|delete)|pmset (?!-g)\S+|sysctl -w|schtasks \/(?:create|delete|change)|(?:docker|podman) (?:rm|rmi|system reset))(?![\w-])/i;
 
 /**
  * Whether a command belongs to those that are asked for whatever is granted: it deletes, throws work away, acts as
@@ -171,7 +181,7 @@ function sendsUnknown({ name, words }: StartedProgram, platform: string): boolea
 /** Whether the program at one place of a line's words is a red line. Looks no further than at its first words. */
 function isRedCall(line: readonly string[], start: number): boolean {
   const name = normalizeProgramName(line[start]);
-  if (DELETING.has(name) || ELEVATES.has(name) || RUNS_TEXT.has(name)) return true;
+  if (DELETING.has(name) || ELEVATES.has(name) || RUNS_TEXT.has(name) || SENDS_OR_WAITS.has(name)) return true;
   const words = line.slice(start, start + 30);
   if (name === 'crontab') return !words.includes('-l');
   if (/^(?:rsync|robocopy)$/.test(name) && words.some((word) => MIRRORS.test(word))) return true;
@@ -183,9 +193,8 @@ function isRedCall(line: readonly string[], start: number): boolean {
   // A name that the line itself gives to another command.
   if (name === 'git' && words.slice(1, next).some((word) => /^alias\./i.test(word))) return true;
   if (name === 'git') return isRedGitCall(action, words.slice(next + 1));
-  if (/^(?:npm|pnpm|bun)$/.test(name) && words.some((word) => /^(?:-g|--global|--location=global)$/.test(word))) {
-    return true;
-  }
+  if (PACKAGERS.has(name) && words.some((word) => FOR_ALL.test(word))) return true;
+  if (CHANGES_SYSTEM.test([name, ...words.slice(1)].join(' '))) return true;
   if (/^python3?$/.test(name) && words[1] === '-m') return isRedCall(words, 2);
   // With a path it is the one of a project's own environment.
   return PUBLISHES.test(`${name} ${action} ${words[next + 1]}`) || INSTALLS_FOR_ALL.test(`${words[0]} ${action}`);
