@@ -24,3 +24,34 @@ test('what was left unfinished before midnight is offered on the next day, and a
   if (process.env.PICTURES) await page.screenshot({ path: `${process.env.PICTURES}/draft.png` });
   expect(app.errors).toEqual([]);
 });
+
+test('bold words and lists stay as signs in the text; what only helps while writing ends with the diary', async () => {
+  app = await startApp();
+  const { page } = app;
+  await page.evaluate(() => window.Router?.navigateTo('memo', 'diary'));
+  await page.click('#diary-new-btn');
+  await page.keyboard.press('Control+b');
+  await page.keyboard.type('今天');
+  await page.keyboard.press('Control+b');
+  await page.keyboard.type('下雪了');
+  await page.keyboard.press('Enter');
+  await page.click('[data-mark=list]');
+  for (const words of ['堆雪人', '喝热茶', '']) {
+    await page.keyboard.type(words);
+    await page.keyboard.press('Enter');
+  }
+  await page.keyboard.type('开心');
+  await page.keyboard.press('Shift+Home');
+  await page.click('[data-mark=bold]');
+  await page.click('[data-command=italic]');
+  await page.click('[data-align=center]');
+  await page.click('#diary-save-btn');
+  await page.getByText('日记保存成功').waitFor();
+  expect(app.stored('diaries')).toMatchObject([{ content: '**今天**下雪了\n- 堆雪人\n- 喝热茶\n**开心**' }]);
+  expect(await page.innerText('.diary-excerpt')).toBe('今天下雪了\n堆雪人\n喝热茶\n开心');
+
+  await page.click('#diary-new-btn');
+  await page.keyboard.type('又一篇');
+  const area = page.locator('#diary-text');
+  expect(await area.evaluate(({ style, children }) => [style.textAlign, children.length])).toEqual(['', 0]);
+});

@@ -44,9 +44,10 @@ async function findFaint({ ground, least }: { ground: string; least: number }): 
   };
   const opacityOf = (element: Element | null): number =>
     element ? Number(getComputedStyle(element).opacity) * opacityOf(element.parentElement) : 1;
+  const takesNoPointer = (element: Element): boolean => getComputedStyle(element).pointerEvents === 'none';
   const isInSight = (element: Element, x: number, y: number): boolean => {
     const hit = document.elementFromPoint(x, y);
-    return !!hit && (hit.contains(element) || element.contains(hit));
+    return !!hit && (element.contains(hit) || (takesNoPointer(element) && hit.contains(element)));
   };
 
   const PICTURES = /\p{Emoji_Presentation}|\p{Extended_Pictographic}\uFE0F/gu;

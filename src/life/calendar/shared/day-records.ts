@@ -44,16 +44,16 @@ export function marksOf({ tasks, diary, transactions, goals }: DayRecords, day: 
   const open = tasks.filter(({ completed }) => !completed).length;
   const isOver = day < today;
   return [
-    open > 0 && !isOver && { label: `截止任务 ×${open}`, color: '#42A5F5' },
-    open > 0 && isOver && { label: `过期任务 ×${open}`, color: '#FFA726' },
-    diary && { label: '有日记', color: '#66BB6A' },
-    transactions.some(({ type }) => type === 'expense') && { label: '有支出', color: '#EF5350' },
-    goals.length > 0 && { label: `学习目标截止 ×${goals.length}`, color: '#8B5CF6' },
+    open > 0 && !isOver && { label: `截止任务 ×${open}`, color: 'var(--chart-4)' },
+    open > 0 && isOver && { label: `过期任务 ×${open}`, color: 'var(--color-warning)' },
+    diary && { label: '有日记', color: 'var(--color-success)' },
+    transactions.some(({ type }) => type === 'expense') && { label: '有支出', color: 'var(--color-danger)' },
+    goals.length > 0 && { label: `学习目标截止 ×${goals.length}`, color: 'var(--chart-5)' },
   ].filter((mark) => typeof mark === 'object');
 }
 
-export const BIRTHDAY_MARK: Mark = { label: '🎂 生日', color: '#F06292' };
-export const AUSPICIOUS_MARK: Mark = { label: '吉日', color: '#FDD835' };
+export const BIRTHDAY_MARK: Mark = { label: '🎂 生日', color: 'var(--chart-7)' };
+export const AUSPICIOUS_MARK: Mark = { label: '吉日', color: 'var(--color-gold)' };
 
 const PRIORITIES = ['high', 'medium'];
 

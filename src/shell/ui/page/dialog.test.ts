@@ -2,7 +2,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { byId, el } from '../../../base/dom/page/elements';
 import { type CloseReason, Dialog } from './dialog';
-import { showPrompt } from './dialogs';
+import { showConfirm, showPrompt, showQuestion } from './dialogs';
 import { Motion } from './motion/motion';
 import { closeOnOutsideEvents, closeTopLayer, dismissAll, focusLater } from './outside';
 
@@ -191,4 +191,15 @@ test('Ctrl+Enter in a long text presses the main button that is shown, but never
   press(text, { ctrlKey: true });
   press(text, { metaKey: true });
   expect(pressed).toEqual(['保存', '保存']);
+});
+
+test.each([
+  ['something goes', showConfirm, true],
+  ['nothing is lost', showQuestion, false],
+])('where %s, the yes is red: %#', async (_name, ask, isRed) => {
+  const answer = ask('换一个工作区吗？', '');
+  await vi.advanceTimersByTimeAsync(600);
+  expect(byId('confirm-ok')!.classList.contains('btn-danger')).toBe(isRed);
+  byId('confirm-ok')!.click();
+  expect(await answer).toBe(true);
 });
