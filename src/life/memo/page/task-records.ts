@@ -1,5 +1,6 @@
 import { attempt } from '../../../base/data/shared/attempt';
 import { localDateStr } from '../../../base/data/shared/dates';
+import { dayName } from '../../../base/data/shared/day-names';
 import { followUp, modules } from '../../../shell/modules/page/modules';
 import { type Discarded, discard } from '../../../shell/recycle/page/trash';
 import { keep } from '../../../shell/store/page/keep';
@@ -72,7 +73,7 @@ export function toggleTask(id: string, at = Date.now()): boolean {
 }
 
 function reportToggle({ tasks, task, next }: ToggledTask): void {
-  if (next) showToast(`已创建下一个重复任务（${next.dueDate}）`);
+  if (next) showToast(`已创建下一个重复任务（${dayName(next.dueDate!)}）`);
   if (task.completed) {
     followUp(() => modules.LifeSim?.addEvent('task-complete', task.id, { title: task.text }));
     celebrate(tasks, task);

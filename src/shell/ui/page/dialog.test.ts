@@ -193,13 +193,16 @@ test('Ctrl+Enter in a long text presses the main button that is shown, but never
   expect(pressed).toEqual(['保存', '保存']);
 });
 
-test.each([
-  ['something goes', showConfirm, true],
-  ['nothing is lost', showQuestion, false],
-])('where %s, the yes is red: %#', async (_name, ask, isRed) => {
-  const answer = ask('换一个工作区吗？', '');
-  await vi.advanceTimersByTimeAsync(600);
-  expect(byId('confirm-ok')!.classList.contains('btn-danger')).toBe(isRed);
-  byId('confirm-ok')!.click();
-  expect(await answer).toBe(true);
+test('the yes of a question is red only where something is lost', async () => {
+  for (const [ask, isRed] of [
+    [showConfirm, true],
+    [showQuestion, false],
+  ] as const) {
+    const answer = ask('确定吗？', '');
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(byId('confirm-ok')!.classList.contains('btn-danger')).toBe(isRed);
+    byId('confirm-ok')!.click();
+    expect(await answer).toBe(true);
+    await vi.advanceTimersByTimeAsync(1000);
+  }
 });
