@@ -9,6 +9,8 @@ const DEFAULT_CONCURRENCY = 3;
 const DEFAULT_TIMEOUT_MS = 1_800_000;
 const DEFAULT_PROMPT = '你这次只负责一个子任务：做好交给你的这一件事，别的都不用管，做完用几句话汇报结果。';
 
+const STEP_FAILED = '【上一步没有做成，没有结果】\n离了它做不了的部分不要编，在汇报里说清楚。';
+
 export interface SubAgentTask {
   prompt: string;
   systemPrompt?: string;
@@ -23,6 +25,14 @@ interface SubAgentPoolOptions {
   maxConcurrency?: number;
   /** Hears all events of all sub-agents, and each as it may stand in files. */
   onProgress?(event: AgentProgressEvent, logged: AgentProgressEvent): unknown;
+}
+
+interface PipelineResult {
+  success: boolean;
+  /** Of the last step; null when it failed. */
+  result: string | null;
+  /** Which steps have failed, and why. */
+  errors: string[];
 }
 
 interface Outcome {
@@ -91,22 +101,24 @@ export class SubAgentPool {
     return Promise.all(runs);
   }
 
-  /** One after the other; each reads what the one before it found out. A failed one doesn't end the chain. */
-  async runPipeline(
-    tasks: readonly SubAgentTask[],
-    parentContext: ToolContext,
-  ): Promise<{ success: boolean; result: string | null }> {
+  /**
+   * One after the other; each reads what the one before it found out, or that it found out nothing. A failed one doesn't end
+   * the chain.
+   */
+  async runPipeline(tasks: readonly SubAgentTask[], parentContext: ToolContext): Promise<PipelineResult> {
     const stopped = this.stopSignal;
-    let success = true;
-    let input: string | null = null;
-    for (const task of tasks) {
-      if (stopped.aborted) return { success: false, result: null };
-      const prompt = input ? `${task.prompt}\n\n【上一步的结果】\n${input}` : task.prompt;
+    const errors: string[] = [];
+    let result: string | null = null;
+    let before = '';
+    for (const [place, task] of tasks.entries()) {
+      if (stopped.aborted) return { success: false, result: null, errors: [CANCELLED] };
+      const prompt = [task.prompt, before].filter(Boolean).join('\n\n');
       const outcome = await this.runSingle(`pipe-${++this.agentCounter}`, { ...task, prompt }, parentContext);
-      input = outcome.success ? (outcome.result ?? '') : null;
-      success &&= outcome.success;
+      result = outcome.success ? (outcome.result ?? '') : null;
+      before = outcome.success ? result && `【上一步的结果】\n${result}` : STEP_FAILED;
+      if (!outcome.success) errors.push(`第 ${place + 1} 步：${outcome.error || '未知错误'}`);
     }
-    return { success, result: input };
+    return { success: errors.length === 0, result, errors };
   }
 
   /** The next result that no call waits for, each handed out once; nulls when there is none to come. */

@@ -8,12 +8,17 @@ const DAY_OR_MONTH = /^\d{4}-\d{2}(?:-\d{2})?$/;
 /** Whether a day, or a month, lies between two days, both included; "" is no limit. */
 type InRange = (day: string) => boolean;
 
+/** Throws for what is neither a day nor "": compared with days, it would leave out what is meant. */
+export function checkDays(...days: string[]): void {
+  for (const day of days) if (day && !isDay(day)) throw new Error(`日期要写成 YYYY-MM-DD：${day}`);
+}
+
 /**
  * What of a value belongs to these days, whether they are fields, names or stand further in; null for all of it. Records of
  * other days go; of those that stay `isShort` leaves only the entries of these days.
  */
 export function dayRange(from: string, to: string): ((value: unknown, isShort?: boolean) => unknown) | null {
-  for (const day of [from, to]) if (day && !isDay(day)) throw new Error(`日期要写成 YYYY-MM-DD：${day}`);
+  checkDays(from, to);
   if (!from && !to) return null;
   const isWanted: InRange = (day) => day >= from.slice(0, day.length) && (!to || day <= to.slice(0, day.length));
   return (value, isShort = false) => within(value, isWanted, isShort);

@@ -118,4 +118,5 @@ test('the agent reads what it finds', async () => {
     data: { total: 2 },
   });
   expect(await search({ tags: '茶' })).toMatchObject({ success: false });
+  expect(await search({ date_from: '2026-3-1' })).toMatchObject({ success: false });
 });

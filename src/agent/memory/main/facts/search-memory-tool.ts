@@ -1,5 +1,6 @@
 import { trimmed } from '../../../../base/data/shared/text';
 import { toolClass } from '../../../tools/main/tool';
+import { checkDays } from '../app-data/day-range';
 import { NO_MEMORY_FOLDER } from '../conveyor/pin-tools';
 import { getFactStore } from './fact-store';
 
@@ -30,10 +31,12 @@ export const SearchMemoryTool = toolClass({
   implementation: ({ query, tags, date_from, date_to, limit }, { memoryDir }) => {
     if (!memoryDir) return NO_MEMORY_FOLDER;
     const words = query ?? '';
+    const [dateFrom, dateTo] = [trimmed(date_from), trimmed(date_to)];
+    checkDays(dateFrom, dateTo);
     const { results, total } = getFactStore(memoryDir).search(words, {
       tags: (tags ?? []).map(String),
-      dateFrom: trimmed(date_from),
-      dateTo: trimmed(date_to),
+      dateFrom,
+      dateTo,
       limit: limit && limit > 0 ? limit : undefined,
     });
     const nothing = words ? `没有找到与「${words.slice(0, MAX_SHOWN_QUERY)}」相关的事实` : '记忆库中没有匹配的事实';

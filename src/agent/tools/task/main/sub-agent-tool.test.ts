@@ -54,7 +54,7 @@ test.each<[object, object]>([
   ],
   [
     { mode: 'pipeline', tasks: tasks('fail', 'b') },
-    { success: false, message: '管道执行失败' },
+    { success: false, message: '管道执行失败：第 1 步：没成' },
   ],
 ])('%j', async (args, outcome) => {
   expect(await run(args)).toMatchObject(outcome);

@@ -73,7 +73,11 @@ async function refine({ feedback }: JsonRecord, context: ToolContext): Promise<T
   const plan = context._currentPlan;
   if (!plan) return failure('没有当前计划。请先用 plan_start 生成计划。');
   if (!trimmed(feedback)) return failure('refine 操作需要 feedback 参数（用户对计划的修改意见）');
-  return keepPlan(await new PlanMode(context).refinePlan(plan, String(feedback)), context);
+  const answer = await new PlanMode(context).refinePlan(plan, String(feedback));
+  // An answer without a plan must not take the place of one that the user has seen.
+  if (answer.success && answer.plan.steps.length === 0)
+    return failure('修改后的计划读不出来，原来的计划没有变，请再试一次', { raw: answer.raw });
+  return keepPlan(answer, context);
 }
 
 function execute(args: JsonRecord, context: ToolContext): ToolResult {

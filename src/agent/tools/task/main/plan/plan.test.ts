@@ -67,6 +67,8 @@ test('the planner sees the task, the folder and no secret; its plan becomes the 
   ]);
   server.answer({ status: 500, body: 'busy' });
   expect(await call({ action: 'refine', feedback: '短一点' })).toMatchObject({ error: 'API 调用失败 [500]: busy' });
+  server.answer({ text: ['好的，第二步我会改短。'] });
+  expect(await call({ action: 'refine', feedback: '短一点' })).toMatchObject({ success: false });
   expect(context._currentPlan).toEqual(plan);
 });
 
