@@ -58,7 +58,7 @@ const oneOfEach = {
   tasks: [task(1, TODAY), task(2, '2026-03-04'), task(3, TODAY, { priority: 'high' })],
   diaries: [
     { id: 'petdiary_9', date: TODAY, content: '它今天很乖', timestamp: 9 },
-    { id: 'diary_1', date: TODAY, content: '今天去看了<b>玉兰</b>，开得正好', timestamp: 1 },
+    { id: 'diary_1', date: TODAY, content: '今天去看了<b>玉兰</b>，开得正好，花期 <5 天、>3 天', timestamp: 1 },
     { id: 'petdiary_8', date: '2026-03-03', content: '睡了一天', timestamp: 8 },
   ],
   transactions: [
@@ -90,7 +90,7 @@ test('without a network the month is there at once; a day with one of each shows
     '今天是你的生日',
     '任务 3',
     '75%',
-    '今天去看了玉兰，开得正好',
+    '今天去看了玉兰，开得正好，花期 <5 天、>3 天',
     '支出 ¥12.50',
     '农历1月',
   ])

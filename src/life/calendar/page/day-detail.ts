@@ -46,8 +46,9 @@ const goalRow = (goal: StudyGoal): TemplateResult => html`<div class="day-detail
   <span>${Math.round(progressOf(goal) * 100)}%</span>
 </div>`;
 
+/** Diaries of earlier versions may hold tags; "<3" is no such thing. */
 function diaryText(content: string): TemplateResult {
-  const text = wordsOf(content.replace(/<[^>]*>/g, ''));
+  const text = wordsOf(content.replace(/<\/?[a-z][^<>]*>/gi, ''));
   return html`<p class="day-detail-text">${cutText(text, DIARY_LENGTH, '...')}</p>`;
 }
 

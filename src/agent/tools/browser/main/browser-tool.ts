@@ -7,6 +7,7 @@ import { failure, toolClass } from '../../main/tool';
 import { type BrowserManager, browserManager } from './browser-manager';
 import { browserFolder } from './downloads';
 import type { DrivenPage } from './driven-page';
+import { pageExpression } from './page-expression';
 import { validateNavigateUrl } from './url-guard';
 
 const DESCRIPTION = `真实的无头浏览器：打开网页、点击链接、填写输入框、滚动、截图，读到的是页面脚本运行之后的内容，也能真正操作网站。
@@ -104,6 +105,7 @@ async function refusalOf(action: string, args: JsonRecord, { network }: BrowserM
   }
   const [field, missing] = needed[action] ?? [];
   if (field && typeof args[field] !== 'string') return missing!;
+  if (action === 'evaluate') pageExpression(trimmed(args.expression));
   const hasTarget = trimmed(args.text) || trimmed(args.selector);
   return ['click', 'type', 'select'].includes(action) && !hasTarget
     ? '定位目标缺失：请提供 text（页面可见文本）或 selector（CSS 选择器）'

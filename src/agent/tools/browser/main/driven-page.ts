@@ -8,6 +8,7 @@ import { getRulesSnapshot } from '../../../security/main/security';
 import { OUTCOME, WATCH_CHECKS } from './click-script';
 import { ambiguous, choose, FIELDS, type FieldAction, fieldsWithin, findFields, namesOf } from './fields';
 import { FrontTab, PAUSE_MS, STUCK } from './front-tab';
+import { pageExpression } from './page-expression';
 import { pageFunction, TEXT_IN_VIEW, VISIBLE_TEXT, wheelPlace } from './page-scripts';
 import { firstFree, meantBy, nextToPress, press } from './press';
 import type { TabWatch } from './tab-watch';
@@ -179,7 +180,8 @@ export class DrivenPage {
   async evaluate(expression: unknown): Promise<string> {
     const script = trimmed(expression);
     if (!script) throw new Error('evaluate 需要 expression 参数（要在页面里执行的 JavaScript 表达式）');
-    const value = await this.perform('脚本执行失败', () => this.tab.inTime(this.tab.page.evaluate(script)));
+    const run = (): Promise<unknown> => this.tab.inTime(this.tab.page.evaluate(pageExpression(script)));
+    const value = await this.perform('脚本执行失败', run);
     return valueText(value);
   }
 

@@ -25,10 +25,24 @@ export const STAY_INSIDE = `(() => {
   html.remove();
 })()`;
 
-/** The text that is seen, also inside components, whose own parts a page's text leaves out. */
+/** The text that is seen, also in fields and inside components, which a page's text leaves out. */
 export const VISIBLE_TEXT = `(() => {
   const texts = [document.body?.innerText];
+  const filled = [];
+  const NO_TEXT = '[type=hidden], [type=password], [type=submit], [type=button], [type=reset], [type=image], [type=file], ' +
+    '[type=range], [type=color]';
+  const addField = (field) => {
+    if (field.matches(NO_TEXT) || !field.checkVisibility({ visibilityProperty: true })) return;
+    const isTick = field.matches('[type=checkbox], [type=radio]');
+    const beside = isTick ? field.nextSibling : field.previousSibling;
+    const names = [field.labels?.[0]?.innerText, field.ariaLabel, field.placeholder, beside?.textContent];
+    const name = names.map((text) => (text ?? '').trim().split('\\n')[0]).find(Boolean) ?? '';
+    const chosen = [...(field.selectedOptions ?? [])].map(({ text }) => text.trim()).join('、');
+    const value = isTick ? (field.checked ? '✓' : '') : chosen || field.value.trim();
+    if (value) filled.push((name && name.slice(0, 40).replace(/[:：]$/, '') + '：') + value);
+  };
   const addComponents = (root) => {
+    for (const field of root.querySelectorAll('input, textarea, select')) addField(field);
     for (const { shadowRoot } of root.querySelectorAll('*')) {
       if (!shadowRoot) continue;
       for (const part of shadowRoot.children) if (part.checkVisibility()) texts.push(part.innerText);
@@ -36,6 +50,7 @@ export const VISIBLE_TEXT = `(() => {
     }
   };
   addComponents(document);
+  if (filled.length > 0) texts.push('【填着的】', ...filled);
   return texts.filter((text) => text?.trim()).join('\\n');
 })()`;
 
