@@ -115,8 +115,10 @@ export class SubAgentPool {
       const prompt = [task.prompt, before].filter(Boolean).join('\n\n');
       const outcome = await this.runSingle(`pipe-${++this.agentCounter}`, { ...task, prompt }, parentContext);
       result = outcome.success ? (outcome.result ?? '') : null;
-      before = outcome.success ? result && `【上一步的结果】\n${result}` : STEP_FAILED;
-      if (!outcome.success) errors.push(`第 ${place + 1} 步：${outcome.error || '未知错误'}`);
+      before = result ? `【上一步的结果】\n${result}` : '';
+      if (outcome.success) continue;
+      before = STEP_FAILED;
+      errors.push(`第 ${place + 1} 步：${outcome.error || '未知错误'}`);
     }
     return { success: errors.length === 0, result, errors };
   }
