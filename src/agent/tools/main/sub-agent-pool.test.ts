@@ -72,12 +72,20 @@ test('what nobody waited for is handed out once, also when a batch ran meanwhile
 test('each step of a chain reads the one before; a failed one fails the chain, and the next one knows', async () => {
   const { pool, context, runs, prompts } = startPool();
   const chain = pool.runPipeline(tasks('one', 'two', 'three'), context);
-  for (const [place, outcome] of [{ result: 'found' }, { success: false, error: '没找到' }, { result: 'end' }].entries()) {
+  for (const [place, outcome] of [
+    { result: 'found' },
+    { success: false, error: '没找到' },
+    { result: 'end' },
+  ].entries()) {
     await vi.waitFor(() => expect(runs).toHaveLength(place + 1));
     runs[place]!.end(outcome);
   }
   expect(await chain).toEqual({ success: false, result: 'end', errors: ['第 2 步：没找到'] });
-  expect(prompts()).toEqual(['one', 'two\n\n【上一步的结果】\nfound', expect.stringMatching(/^three\n\n【上一步没有做成/)]);
+  expect(prompts()).toEqual([
+    'one',
+    'two\n\n【上一步的结果】\nfound',
+    expect.stringMatching(/^three\n\n【上一步没有做成/),
+  ]);
 });
 
 test('a stop ends batches and chains with what still waits; later ones work until the run itself has ended', async () => {
