@@ -13,7 +13,8 @@ const WEIXIN_HOST = 'mp.weixin.qq.com';
 /** Signs of a page, in whatever part of an address. */
 const SIGN_NAMES = /(?<![a-z])(?:(?:fav)?icon|logo|sprite|emoji|avatar)s?(?![a-z])/i;
 /** These are also words of other names, such as google-pixel-9: alone they stand for an empty picture. */
-const EMPTY_NAME = /^(?:tracking|transparent|clear)?(?:spacer|blank|1x1|loading|placeholder|pixel|badge)s?$/i;
+const EMPTY_NAME =
+  /^(?:tracking|transparent|clear|lazy(?:load)?|default|image|img)?(?:spacer|blank|1x1|loading|placeholder|pixel|badge)s?$/i;
 
 function isPagePart(address: string): boolean {
   if (/^data:|\.(?:svg|ico)($|[?#])/i.test(address)) return true;

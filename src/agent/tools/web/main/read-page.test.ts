@@ -296,6 +296,7 @@ test('pictures are told from parts of a page by whole words', () => {
     'avatars/1.jpg',
     'a.svg?1',
     'x.png?type=pixel',
+    'lazyload-placeholder.png',
   ];
   expect(filterImages([...photos, ...parts.map((name) => `https://a.example/${name}`)], '', 99)).toEqual(photos);
 });
