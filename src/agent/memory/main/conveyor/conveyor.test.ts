@@ -210,6 +210,10 @@ test('a fact is also found as it was told, but not its contrary', async () => {
   });
   await unpin('用户喜欢吃辣');
   expect(read('longterm.md')).toBe('- 爱喝汤\n- 用户的猫不喜欢吃辣\n');
+  // Nor what is only a part of it.
+  await unpin('用户的猫不喜欢吃辣和洗澡');
+  await unpin('用户爱喝汤和看电影');
+  expect(read('longterm.md')).toContain('- 爱喝汤');
 });
 
 test('what speaks of it in other words is named, with its place', async () => {

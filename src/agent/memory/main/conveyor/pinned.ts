@@ -1,12 +1,15 @@
 import { changeUserText, readUserText } from '../../../../base/files/main/user-text';
 import { withoutClauses } from '../../shared/clauses';
+import { pairsOf, shareIn } from '../../shared/tokenize';
 import { getPaths } from './files';
 
 const MAX_PIN_CHARS = 200;
 export const MAX_PINNED_LINES = 50;
 const MAX_CANDIDATES = 20;
-/** A shorter clause stands in many a longer text without being what it is about. */
-const MIN_CLAUSE = 4;
+/** How much of what is to be forgotten a clause has to say: "用户在杭州" is little of "用户在杭州做前端". */
+const MOST = 0.5;
+/** Without "用户" in front, shorter texts stand for anything. */
+const MIN_FACT = 4;
 
 export const normalizePinText = (text: string): string => text.replace(/\s+/g, ' ').trim();
 
@@ -43,9 +46,9 @@ export function addPinned(memoryDir: string, content: string): PinResult {
 }
 
 /** Whether a statement is the one that is asked for: one of them holds the other. */
-function isMeant(statement: string, wanted: string, minLength = 1): boolean {
+function isMeant(statement: string, wanted: string): boolean {
   const text = normalizePinText(statement);
-  return text.includes(wanted) || (text.length >= minLength && wanted.includes(text));
+  return text.includes(wanted) || wanted.includes(text);
 }
 
 /** Turns what follows into its contrary. */
@@ -54,9 +57,10 @@ const NOT = /[不没未非别无]$/;
 /** Whether a clause of a longer text says what is to be forgotten: also as "用户说自己…", or below a heading. */
 export function saysWanted(clause: string, wanted: string): boolean {
   const text = clause.replace(/[，。；！？,.;!?]+$/, '');
-  if (isMeant(text, wanted, MIN_CLAUSE)) return true;
+  const saysMost = text.includes(wanted) || shareIn(pairsOf(text), pairsOf(wanted)) >= MOST;
+  if (saysMost && isMeant(text, wanted)) return true;
   const fact = wanted.replace(/^用户/, '');
-  const place = fact.length >= MIN_CLAUSE ? text.indexOf(fact) : -1;
+  const place = fact.length >= MIN_FACT ? text.indexOf(fact) : -1;
   return place >= 0 && !NOT.test(text.slice(0, place));
 }
 
