@@ -91,6 +91,8 @@ test('memories of the chat are looked through, changed and deleted', async () =>
   await page.click('#ai-memory-panel-more');
 
   await page.waitForSelector('text=已陪伴你 1 天 · 共 8 条记忆');
+  await page.keyboard.press('Control+z');
+  await page.waitForSelector('text=共 9 条记忆');
   const card = (i: number) => page.locator(`#memory-bank-list .memory-card[data-id="mem_${i}"]`);
   const edit = async (i: number, text: string): Promise<void> => {
     await card(i).locator('.memory-card-edit').click();

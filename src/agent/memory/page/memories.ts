@@ -1,6 +1,6 @@
 import { timeName } from '../../../base/data/shared/day-names';
 import { ownValue } from '../../../base/data/shared/objects';
-import { keep } from '../../../shell/store/page/keep';
+import { discard } from '../../../shell/recycle/page/trash';
 import { Store } from '../../../shell/store/page/store';
 import type { MemoryEntry } from '../../../shell/store/shared/records';
 import { showToast } from '../../../shell/ui/page/toast';
@@ -29,6 +29,9 @@ export const newestFirst = (memories: readonly MemoryEntry[]): MemoryEntry[] =>
   [...memories].sort((a, b) => (b.created_at || 0) - (a.created_at || 0));
 
 export async function deleteMemory(id: string): Promise<void> {
-  const isKept = await keep({ aiMemories: storedMemories().filter((memory) => memory.id !== id) });
-  if (isKept) showToast('记忆已删除', 'info');
+  const memories = storedMemories();
+  const item = memories.find((memory) => memory.id === id);
+  if (!item) return;
+  const aiMemories = memories.filter((memory) => memory !== item);
+  if (await discard([{ type: 'memory', item, label: item.content }], { aiMemories })) showToast('记忆已删除', 'info');
 }

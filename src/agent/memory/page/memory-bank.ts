@@ -30,6 +30,7 @@ const profileDay = (): string => Store.load('aiUserProfileMeta')?.lastUpdatedDat
 export function initMemoryBank(): void {
   onClick('memory-bank-export', exportMemories);
   onClick('memory-bank-clear', () => void clearMemories());
+  Store.on('aiMemories', renderMemoryBank);
 }
 
 /** What the chat has kept of the user. */
@@ -163,11 +164,9 @@ async function saveEdit(id: string): Promise<void> {
   showToast(isOther ? JOINED : now ? '记忆已更新' : CAME_BACK, 'success');
 }
 
-async function removeMemory(id: string): Promise<void> {
+function removeMemory(id: string): void {
   editing.delete(id);
-  const deleted = deleteMemory(id);
-  renderMemoryBank();
-  await deleted;
+  void deleteMemory(id);
   renderMemoryBank();
 }
 

@@ -5,6 +5,7 @@ import { clamp } from '../../../base/data/shared/numbers';
 import { ownValue } from '../../../base/data/shared/objects';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { openSettingsPage } from '../../../shell/settings/page/pages';
+import { Store } from '../../../shell/store/page/store';
 import type { MemoryEntry } from '../../../shell/store/shared/records';
 import { watchPopup } from '../../../shell/ui/page/popups';
 import { cardButton, emptyNote } from './card-parts';
@@ -22,6 +23,7 @@ export function initMemoryPanel(): void {
     closePanel();
     openSettingsPage('memory');
   });
+  Store.on('aiMemories', () => panel().hidden || renderMemoryPanel());
 }
 
 /** The newest memories of the chat, beside the conversation. */
@@ -66,16 +68,9 @@ function card(memory: MemoryEntry) {
       <span class="memory-stars">${stars}</span>
       <span class="hint">${memoryTime(created_at)}</span>
       <span class="memory-card-buttons">
-        ${cardButton('memory-card-delete', id, ['✕', '删除这条记忆'], () => remove(id))}
+        ${cardButton('memory-card-delete', id, ['✕', '删除这条记忆'], () => void deleteMemory(id))}
       </span>
     </div>
     <p class="memory-card-content">${content}</p>
   </div>`;
-}
-
-async function remove(id: string): Promise<void> {
-  const deleted = deleteMemory(id);
-  renderMemoryPanel();
-  await deleted;
-  renderMemoryPanel();
 }

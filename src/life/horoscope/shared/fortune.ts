@@ -3,7 +3,7 @@ import { twoDigits } from '../../../base/data/shared/numbers';
 import { isRecord, type JsonRecord, recordOf, recordsOf } from '../../../base/data/shared/objects';
 import { hash, oneOf, rng } from '../../../base/data/shared/random';
 import { cutText, trimmed } from '../../../base/data/shared/text';
-import { jsonIn } from '../../../chat/models/shared/json-reply';
+import { jsonIn, plainText } from '../../../chat/models/shared/json-reply';
 import type { Day, FortuneEntry, ZodiacSign } from '../../../shell/store/shared/records';
 import {
   ASPECT_DEFS,
@@ -75,7 +75,7 @@ export function parseFortuneJSON(answer: string): object | null {
 }
 
 const texts = (value: unknown, max: number): string[] =>
-  (Array.isArray(value) ? value : []).map((item) => cutText(trimmed(item), max)).filter(Boolean);
+  (Array.isArray(value) ? value : []).map((item) => cutText(plainText(item), max)).filter(Boolean);
 
 /** By name, else by place: models like to rename them. */
 function aspectsOf(value: unknown, local: FortuneEntry, random: Random): FortuneEntry['aspects'] {
@@ -86,7 +86,7 @@ function aspectsOf(value: unknown, local: FortuneEntry, random: Random): Fortune
     return {
       name,
       stars: stars >= 3 && stars <= 5 ? stars : oneOf(STAR_WEIGHTS, random),
-      note: cutText(trimmed(own.note), MAX.note) || note,
+      note: cutText(plainText(own.note), MAX.note) || note,
     };
   });
 }
@@ -106,7 +106,7 @@ export function normalizeFortune(
     ...items,
     ...pickN(pool, Math.max(0, count - items.length), random),
   ];
-  const overall = cutText(trimmed(given.overall), MAX.overall);
+  const overall = cutText(plainText(given.overall), MAX.overall);
   const aspects = aspectsOf(given.aspects, local, random);
   const yi = filled(texts(given.yi, MAX.item), YI_POOL, YI);
   const ji = filled(texts(given.ji, MAX.item), JI_POOL, JI);
@@ -117,7 +117,7 @@ export function normalizeFortune(
     yi: yi.slice(0, YI),
     ji: filled(friendly, JI_POOL, JI).slice(0, JI),
     aspects,
-    studyHeadline: cutText(trimmed(given.studyHeadline), MAX.headline) || HEADLINE_POOL[0]!,
+    studyHeadline: cutText(plainText(given.studyHeadline), MAX.headline) || HEADLINE_POOL[0]!,
     studyTips: studyTips.slice(0, TIPS.max),
     ...luckyOf(date, sign),
     source: 'ai',

@@ -37,6 +37,7 @@ const HOMES = new Map<string, Home>([
   ['reflection', list('dailyReflections', 'date')],
   ['mediaItem', list('mediaCollection')],
   ['knowledgeCard', list('knowledgeCards')],
+  ['memory', list('aiMemories')],
   [
     'bodyStat',
     {

@@ -16,6 +16,7 @@ const TYPES = new Map<string, TrashType>([
   ['reflection', { name: '每日一省', icon: '#i-moon-star' }],
   ['mediaItem', { name: '书影音收藏', icon: '#i-clapperboard' }],
   ['knowledgeCard', { name: '知识卡', icon: '#i-library' }],
+  ['memory', { name: '记忆', icon: '#i-brain' }],
   ['reflectionPoint', { name: '反省要点', icon: '#i-moon-star' }],
   ['planItem', { name: '训练计划', icon: '#i-dumbbell' }],
   ['category', { name: '记账分类', icon: '#i-wallet' }],

@@ -1,3 +1,4 @@
+import type { MemoryEntry } from './chat';
 import type { Day, Iso, Ms } from './common';
 import type { wmProject } from './desk';
 import type {
@@ -75,6 +76,7 @@ export type TrashEntry = {
   | { type: 'reflection'; item: ReflectionRecord }
   | { type: 'mediaItem'; item: MediaItem }
   | { type: 'knowledgeCard'; item: KnowledgeCard }
+  | { type: 'memory'; item: MemoryEntry }
   | { type: 'planItem'; item: PlanItem & { day: number } } // its place in the week, 0 for Monday
   | { type: 'category'; item: CustomCategory }
   | { type: 'reflectionPoint'; item: ReflectionPoint & { date: Day; id?: string } } // of which reflection
