@@ -4,6 +4,7 @@ import type { SecurityConfig } from '../../security/main/rules/security-config';
 import { getConfig } from '../../security/main/security';
 import { getToolMeta } from '../shared/tool-meta';
 import type { ToolContext } from './context';
+import { fileNamer } from './file-namer';
 import { limitedResult } from './limited-result';
 import { seenFiles } from './seen-files';
 import type { ApiTool, Tool, ToolResult } from './tool';
@@ -14,6 +15,9 @@ const MAX_KEPT = 50;
 const KEPT_MS = 5000;
 const MAX_KEPT_CHARS = 10 * 1024;
 const MAX_PLAIN_KEY = 200; // characters
+
+/** Categories of tools. Sub-agents and the coding CLI work for themselves, and a question to the user changes nothing. */
+const CHANGES_FILES: ReadonlySet<string> = new Set(['write', 'delete', 'exec', 'terminal', 'browser', 'mcp']);
 
 /** The tools of one run, in the order in which the model sees them. */
 export class ToolRegistry {
@@ -59,11 +63,14 @@ export class ToolRegistry {
     return result;
   }
 
-  /** What a program of the agent's changes is no news to it. Sub-agents and the coding CLI work for themselves. */
+  /** What a program of the agent's changes is no news to it. */
   private async callNoted(tool: Tool, args: JsonRecord, context: ToolContext): Promise<ToolResult> {
-    const category = getToolMeta(tool.name)?.category;
-    if (category === 'read' || category === 'external' || category === 'memory') return tool.call(args, context);
-    const endWork = await seenFiles(context).beginWork();
+    const category = getToolMeta(tool.name)?.category ?? (tool.mcpServerName ? 'mcp' : '');
+    if (!CHANGES_FILES.has(category)) return tool.call(args, context);
+    const isOwnWrite = category === 'write' || category === 'delete';
+    const endWork = await seenFiles(context).beginWork(
+      isOwnWrite ? async () => true : fileNamer(args, context.workDir),
+    );
     return tool.call(args, context).finally(endWork);
   }
 

@@ -41,6 +41,29 @@ test('what another agent or the user has added since is shown, and not replaced'
   expect((await one('file_write', write)).error).toContain('+ typed');
 });
 
+test.skipIf(process.platform === 'win32')(
+  'what others write while a command runs is no work of the agent',
+  async () => {
+    const { one, other, path, text } = await setUp({ 'sum.md': 'old\n', 'add.sh': 'echo more >> sum.md' });
+    await one('file_read', { file_path: 'sum.md' });
+    const beside = async (act: () => unknown): Promise<void> => {
+      const command = one('bash', { command: 'sleep 0.6' });
+      await pause(300);
+      await act();
+      await command;
+    };
+    await beside(() => writeFileSync(path('sum.md'), 'old\ntyped\n'));
+    expect((await one('file_write', write)).error).toContain('+ typed');
+    await beside(() => other('file_write', { file_path: 'new.md', content: 'theirs' }));
+    expect((await one('file_write', { file_path: 'new.md', content: 'mine' })).error).toContain('+ theirs');
+    writeFileSync(path('sum.md'), 'typed again\n');
+    expect((await one('bash', { command: 'cat > sum.md <<E\nmine\nE' })).error).toContain('+ typed again');
+    expect(text()).toBe('typed again\n');
+    await one('bash', { command: 'sh add.sh' });
+    expect(await one('file_write', write)).toMatchObject({ success: true });
+  },
+);
+
 test('a file that came while the agent was at work counts, too; an older one may be replaced unread', async () => {
   const { one, other } = await setUp({ 'old.md': 'old' });
   expect(await other('file_write', write)).toMatchObject({ success: true });

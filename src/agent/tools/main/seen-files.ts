@@ -10,14 +10,20 @@ const MAX_KEPT = 200_000; // characters of a text, to tell what has changed in i
 const MAX_BYTES = 10 * 1024 * 1024;
 const MAX_CONVERSATIONS = 20;
 const MAX_NEWS = 4000; // characters
+const MAX_WRITERS = 5000;
 /** The time of a change is a little older than the clock says. */
 const TOLERANCE_MS = 20;
+
+const CHANGED = '在你上次读它之后变过（可能是用户或另一个任务改的，也可能是你跑的程序），没有覆盖';
 
 interface Seen {
   stamp: string;
   hash: string;
   text: string | null;
 }
+
+/** Which run has written a file itself, the latest at the end. */
+const writers = new Map<string, SeenFiles>();
 
 /** What a run knows of the files in its conversation, so that it replaces nothing that somebody else has written. */
 export class SeenFiles {
@@ -33,6 +39,14 @@ export class SeenFiles {
     this.files = new Map(conversation);
   }
 
+  /** The agent has written this text as a whole. */
+  wrote(path: string, text: string): void {
+    this.saw(path, text);
+    writers.delete(path);
+    writers.set(path, this);
+    if (writers.size > MAX_WRITERS) writers.delete(writers.keys().next().value!);
+  }
+
   /** The model has read this text of a file, or written it. `stats`: from before it was read. */
   saw(path: string, text: string, stats = statSync(path)): void {
     const seen = { stamp: stampOf(stats), hash: hashOf(text), text: text.length <= MAX_KEPT ? text : null };
@@ -41,14 +55,21 @@ export class SeenFiles {
     this.changedByOthers.delete(path);
   }
 
-  /** What changes until the given function is called was changed by the agent. */
-  async beginWork(): Promise<() => Promise<void>> {
+  /**
+   * What changes until the given function is called was changed by the agent. Of a file that it knows, only if `isMeant`:
+   * its user and others go on writing while a program runs.
+   */
+  async beginWork(isMeant: (path: string) => Promise<boolean>): Promise<() => Promise<void>> {
     const from = Date.now() - TOLERANCE_MS;
     for (const path of this.files.keys()) if (await this.hasNews(path)) this.changedByOthers.add(path);
     return async () => {
       this.ownWork.push({ from, to: Date.now() });
       for (const path of [...this.files.keys()]) {
         if (this.changedByOthers.has(path) || !(await this.hasNews(path))) continue;
+        if (!(await isMeant(path))) {
+          this.changedByOthers.add(path);
+          continue;
+        }
         // It may be gone by now.
         const stats = await stat(path).catch(() => null);
         if (stats) this.saw(path, (await textOf(path)) ?? '', stats);
@@ -56,11 +77,19 @@ export class SeenFiles {
     };
   }
 
+  /** Why a file isn't replaced: somebody else has written into it. `name`: as the model calls it. */
+  async refusalToReplace(path: string, name: string): Promise<string | null> {
+    const news = await this.newsIn(path);
+    if (!news) return null;
+    const advice = news.isWhole ? '请把这些内容也合并进去，再写一次' : '改动较多，请先用 file_read 重新读一遍，再写';
+    return `${name} ${CHANGED}。${advice}。${news.text && `改动是：\n${news.text}`}`;
+  }
+
   /**
    * What somebody else has written into a file since the agent has read it or, if it never has, since it began; null for
    * nothing. `isWhole`: the agent knows the file's text again.
    */
-  async newsIn(path: string): Promise<{ text: string; isWhole: boolean } | null> {
+  private async newsIn(path: string): Promise<{ text: string; isWhole: boolean } | null> {
     if (!(await this.hasNews(path))) return null;
     const stats = await stat(path);
     const now = await textOf(path);
@@ -84,7 +113,9 @@ export class SeenFiles {
     if (!stats?.isFile() || stats.size === 0) return false;
     const seen = this.files.get(path);
     if (!seen) {
-      const isOwn = this.ownWork.some(({ from, to }) => stats.ctimeMs >= from && stats.ctimeMs <= to);
+      const isOwn =
+        (writers.get(path) ?? this) === this &&
+        this.ownWork.some(({ from, to }) => stats.ctimeMs >= from && stats.ctimeMs <= to);
       return !isOwn && stats.mtimeMs >= this.since;
     }
     return stampOf(stats) !== seen.stamp && hashOf((await textOf(path)) ?? '') !== seen.hash;

@@ -16,7 +16,6 @@ import { slashed } from './walk';
 
 const MB = 1024 * 1024; // characters
 const MAX_MB = 5;
-const CHANGED = '在你上次读它之后被别人改过（可能是用户，也可能是另一个任务），没有覆盖';
 
 export const FileWriteTool = toolClass({
   name: 'file_write',
@@ -57,10 +56,9 @@ async function checked(args: JsonRecord, context: ToolContext): Promise<Writing>
   const refusal = refusalOfFormat(path, content);
   if (refusal) throw new Error(refusal);
   const bytes = await readBeside<Uint8Array | null>('file-rewrite', { path, file: file_path, content }, context);
-  const news = bytes && (await seenFiles(context).newsIn(path));
-  if (!news) return { file_path, path, content, bytes };
-  const advice = news.isWhole ? '请把这些内容也合并进去，再写一次' : '改动较多，请先用 file_read 重新读一遍，再写';
-  throw new Error(`${file_path} ${CHANGED}。${advice}。${news.text && `改动是：\n${news.text}`}`);
+  const news = bytes && (await seenFiles(context).refusalToReplace(path, file_path));
+  if (news) throw new Error(news);
+  return { file_path, path, content, bytes };
 }
 
 async function writeWhole(args: JsonRecord, context: ToolContext): Promise<object> {
@@ -73,7 +71,7 @@ async function writeWhole(args: JsonRecord, context: ToolContext): Promise<objec
   await mkdir(dirname(path), { recursive: true });
   if (bytes) backUp(path, context);
   await writeUserFile(path, bytes ?? content);
-  seenFiles(context).saw(path, content);
+  seenFiles(context).wrote(path, content);
   const { size } = await stat(path);
   const action = bytes ? 'overwritten' : 'created';
   return { file_path, size, action, message: `Successfully ${action} ${file_path} (${size} bytes)` };

@@ -1,6 +1,10 @@
+import { meantPath } from '../../../../base/files/main/paths';
 import { guardFromContext } from '../../../security/main/path-guard';
 import { auditRecord, getRulesSnapshot } from '../../../security/main/security';
+import { isWritten, parseShellLine } from '../../../security/shared/shell-line';
+import type { ToolContext } from '../../main/context';
 import { checkWorkspace } from '../../main/guarded-path';
+import { seenFiles } from '../../main/seen-files';
 import { toolClass } from '../../main/tool';
 import { refusalOfCommand } from './command-refusal';
 import { execCommandAsync, hasBash, lineFault } from './shell-command';
@@ -18,6 +22,17 @@ const SHELL =
 
 const DEFAULT_TIMEOUT_MS = 600_000;
 
+/** `cat > a.md` is another way to write a file: what others have added to it stays. */
+async function refuseToReplaceNews(command: string, context: ToolContext): Promise<void> {
+  const words = parseShellLine(command, process.platform).commands.flatMap((part) => part.words);
+  for (const word of words) {
+    if (!isWritten(word) || word.redirect?.includes('>>')) continue;
+    const path = meantPath(context.workDir, word.text);
+    const refusal = await seenFiles(context).refusalToReplace(path, word.text);
+    if (refusal) throw new Error(refusal);
+  }
+}
+
 /** Runs one command in the workspace to its end. */
 export const BashTool = toolClass({
   name: 'bash',
@@ -31,7 +46,10 @@ export const BashTool = toolClass({
     required: ['command'],
   },
   faultIn: ({ command }) => lineFault(command),
-  check: (_, { workDir }) => checkWorkspace(workDir),
+  async check({ command }, context) {
+    checkWorkspace(context.workDir);
+    await refuseToReplaceNews(command, context);
+  },
   async implementation({ command, timeout_ms }, context) {
     const rule = getRulesSnapshot()?.evaluateCommand(command) ?? null;
     const refusal = refusalOfCommand(command, guardFromContext(context), rule);
@@ -39,6 +57,7 @@ export const BashTool = toolClass({
       auditRecord({ ...refusal.audit, decision: 'denied' });
       throw new Error(refusal.reason);
     }
+    await refuseToReplaceNews(command, context);
     const timeoutMs = timeout_ms ?? DEFAULT_TIMEOUT_MS;
     const { workDir, abortSignal, reading } = context;
     const outcome = await execCommandAsync(command, workDir, timeoutMs, abortSignal, reading);
