@@ -1,4 +1,5 @@
 import { parseJson, recordOf } from '../../../base/data/shared/objects';
+import type { ModelMessage } from '../../../shell/bridge/shared/types';
 import type { AgentProcessStep } from '../../../shell/store/shared/records';
 import { resultText, toolCard } from '../../tools/shared/tool-card';
 
@@ -7,7 +8,33 @@ const MAX_SECTIONS = 10;
 type Start = Extract<AgentProcessStep, { kind: 'tool_start' }>;
 
 /** What a task has done so far, for a model that goes on with it; "" for nothing. */
-export function completedWork(steps: readonly AgentProcessStep[]): string {
+export const completedWork = (steps: readonly AgentProcessStep[]): string =>
+  callsDone(steps).slice(0, MAX_SECTIONS).join('\n\n');
+
+/** The latest of it, for a model that is told of the task. */
+export const latestWork = (steps: readonly AgentProcessStep[]): string =>
+  callsDone(steps).slice(-MAX_SECTIONS).join('\n\n');
+
+/** The steps of a task that was cut off before they were stored, from what its model was told. */
+export function stepsOf(messages: readonly ModelMessage[]): AgentProcessStep[] {
+  const open: Start[] = [];
+  return messages.flatMap(({ role, tool_calls: calls = [], content }): AgentProcessStep[] => {
+    if (role !== 'tool') {
+      const starts = calls.map(({ function: call }): Start => {
+        return { kind: 'tool_start', toolName: call.name, args: parseJson(call.arguments ?? '') };
+      });
+      open.push(...starts);
+      return starts;
+    }
+    const start = open.shift();
+    if (!start) return [];
+    const result = recordOf(typeof content === 'string' ? parseJson(content) : null);
+    const data = result.data ?? content;
+    return [{ kind: 'tool_complete', toolName: start.toolName, success: result.success !== false, data }];
+  });
+}
+
+function callsDone(steps: readonly AgentProcessStep[]): string[] {
   const open: Start[] = [];
   const sections: string[] = [];
   for (const step of steps) {
@@ -16,7 +43,7 @@ export function completedWork(steps: readonly AgentProcessStep[]): string {
     const start = takeStart(open, step.toolCallId);
     if (start && step.kind === 'tool_complete' && step.success) sections.push(sectionOf(start, step.data));
   }
-  return sections.slice(0, MAX_SECTIONS).join('\n\n');
+  return sections;
 }
 
 /** Records of earlier versions know the order only. */

@@ -1,5 +1,6 @@
 import type { AgentRunRequest, SentImage } from '../../../shell/bridge/shared/types';
 import type { AgentHistoryEntry, AgentHistoryMessage, AgentProcessEntry } from '../../../shell/store/shared/records';
+import { latestWork } from './completed-work';
 
 type Sent = NonNullable<AgentRunRequest['history']>[number];
 
@@ -11,6 +12,7 @@ const ALWAYS = 4;
 const MAX_PICTURES = 4;
 const GONE = '（附带的图片现在看不到了，要用到时请用户再发一次。）';
 const UNFINISHED = '（这个任务中断了，没有做完。）';
+const DONE = '中断之前已经做了下面这些。要接着做的话，不用重做：';
 /** It never began, or was taken back: nobody waits for it any more. */
 const WITHDRAWN = '（这个任务没有做，用户再提起之前不用管它。）';
 
@@ -55,12 +57,18 @@ export function historyFor(
       // Behind an earlier answer it goes on by itself.
       if (told.at(-1)?.role === 'user') told.pop();
     } else if (!hasReply(entries, entry) && !goesOn(entries, entry))
-      told.push({ role: 'assistant', content: entry.messageId ? UNFINISHED : WITHDRAWN });
+      told.push({ role: 'assistant', content: entry.messageId ? unfinished(entry) : WITHDRAWN });
   const earlier = withPictures(told);
   // Its own pictures go out with the task.
   const last = asked ? [{ role: asked.role, content: asked.content }] : [];
   const budget = Math.floor(contextWindow * SHARE) - summary.reduce((sum, message) => sum + costOf(message), 0);
   return [...summary, ...newest([...earlier, ...last], budget)];
+}
+
+/** Whoever says "继续吧" or asks for the rest means a task whose work is known. */
+function unfinished({ steps }: AgentProcessEntry): string {
+  const done = latestWork(steps);
+  return done ? [UNFINISHED, DONE, done].join('\n\n') : UNFINISHED;
 }
 
 /** What stands for the beginning of the conversation, and where the rest starts. */

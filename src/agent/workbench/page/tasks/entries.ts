@@ -44,7 +44,7 @@ export function dropWaiting(waiting: AgentProcessEntry): void {
 }
 
 /** The task has ended without a reply. */
-export function storeWork({ record, steps }: Task): void {
+export function storeWork({ record, steps }: Pick<Task, 'record' | 'steps'>): void {
   replaceRecord(record, { ...record, steps: [...steps] });
 }
 

@@ -3,13 +3,14 @@ import { bridge } from '../../../../shell/bridge/page/bridge';
 import type { AgentProcessEntry } from '../../../../shell/store/shared/records';
 import { withQuotes } from '../../../../shell/ui/page/conversation/quotes';
 import { showToast } from '../../../../shell/ui/page/toast';
+import { stepsOf } from '../../shared/completed-work';
 import { activeModel } from '../composer/model-choice';
 import { conversation } from '../conversations/conversation';
 import { changeSession, IN_USE } from '../conversations/sessions';
 import { replaceWorkspace } from '../workspace/choose';
 import { skillTask } from '../workspace/skills';
 import { workspace } from '../workspace/workspace';
-import { beginWaiting, storeTask } from './entries';
+import { beginWaiting, storeTask, storeWork } from './entries';
 import { type Beginning, goesOnWith, goOnWith, type Interrupted, newFor, readArchive } from './interrupted';
 import { lastTask } from './last-task';
 import { describePictures, lookAgain, seesPictures } from './pictures';
@@ -62,6 +63,7 @@ async function prepare(content: TaskContent, options: StartOptions): Promise<boo
     return false;
   }
   if (!(await isThere(workspace.path))) return false;
+  if (!earlier) await noteWorkCutOff();
   const added = earlier ? newFor(earlier, content) : content;
   const isNew = !earlier && !options.waiting && added.pictures.length === 0;
   const description =
@@ -79,6 +81,16 @@ function earlierTask(text: string): Interrupted | null {
   const meant = [...lastTask.cutOff, lastTask.task].find((task) => task && isNewest(task) && goesOnWith(text, task));
   const earlier = taskOfReturned(text) ?? meant;
   return earlier && !tasks.byId(earlier.id) ? earlier : null;
+}
+
+/** What a task had done when the application ended stands in its archive alone; whatever is asked next may be about it. */
+async function noteWorkCutOff(): Promise<void> {
+  for (const { id } of lastTask.cutOff) {
+    const record = conversation.entries.findLast((entry) => entry.type === 'process' && entry.messageId === id);
+    if (record?.type !== 'process' || record.steps.length > 0) continue;
+    const archive = await readArchive(id, conversation.id);
+    if (archive) storeWork({ record, steps: stepsOf(archive.messages) });
+  }
 }
 
 /** Whether nothing was said since the task was asked for or stopped. An older one goes on by its card alone. */

@@ -71,7 +71,7 @@ export type Risk = 'low' | 'medium' | 'high';
 export interface ModelMessage {
   role: 'system' | 'user' | 'assistant' | 'tool';
   content: string | { type: string; text?: string }[];
-  tool_calls?: { function: { name: string } }[];
+  tool_calls?: { function: { name: string; arguments?: string } }[];
   [more: string]: unknown;
 }
 
