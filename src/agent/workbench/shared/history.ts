@@ -1,3 +1,4 @@
+import { cutText } from '../../../base/data/shared/text';
 import type { AgentRunRequest, SentImage } from '../../../shell/bridge/shared/types';
 import type { AgentHistoryEntry, AgentHistoryMessage, AgentProcessEntry } from '../../../shell/store/shared/records';
 import { latestWork } from './completed-work';
@@ -57,7 +58,7 @@ export function historyFor(
       // Behind an earlier answer it goes on by itself.
       if (told.at(-1)?.role === 'user') told.pop();
     } else if (!hasReply(entries, entry) && !goesOn(entries, entry))
-      told.push({ role: 'assistant', content: entry.messageId ? unfinished(entry) : WITHDRAWN });
+      told.push({ role: 'assistant', content: entry.messageId ? unfinished(entry, told) : WITHDRAWN });
   const earlier = withPictures(told);
   // Its own pictures go out with the task.
   const last = asked ? [{ role: asked.role, content: asked.content }] : [];
@@ -66,9 +67,13 @@ export function historyFor(
 }
 
 /** Whoever says "继续吧" or asks for the rest means a task whose work is known. */
-function unfinished({ steps }: AgentProcessEntry): string {
+function unfinished({ steps }: AgentProcessEntry, told: readonly Sent[]): string {
   const done = latestWork(steps);
-  return done ? [UNFINISHED, DONE, done].join('\n\n') : UNFINISHED;
+  const [before, asked] = told.slice(-2);
+  // Two tasks side by side: it must be clear which one is meant.
+  const which =
+    before?.role === 'user' && asked?.role === 'user' ? `说的是「${cutText(asked.content, 60, '……')}」。` : '';
+  return [UNFINISHED + which, ...(done ? [DONE, done] : [])].join('\n\n');
 }
 
 /** What stands for the beginning of the conversation, and where the rest starts. */

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { AgentHistoryEntry, AgentHistoryMessage, AgentProcessEntry } from '../../../shell/store/shared/records';
+import { stepsOf } from './completed-work';
 import { isContinuation } from './continuing';
 import { historyFor } from './history';
 import { isRetryable } from './retry';
@@ -75,6 +76,24 @@ test('a task hears nothing of what others still work on, and of each that was gi
     '好了',
     '自己的',
   ]);
+});
+
+test('what a task had done before it was stopped is told, and which one is meant of two', () => {
+  const stopped = work('stopped');
+  const steps = stepsOf([
+    { role: 'assistant', content: '', tool_calls: [{ function: { name: 'bash', arguments: '{"command":"make"}' } }] },
+    { role: 'tool', content: '{"success":true,"data":"built"}' },
+    { role: 'assistant', content: '', tool_calls: [{ function: { name: 'bash', arguments: '{"command":"ship"}' } }] },
+    { role: 'tool', content: '{"success":false,"error":"interrupted"}' },
+  ]);
+  const own = work('own');
+  const [, note] = told([say('user', '发布'), { ...stopped, steps }, say('user', '接着弄吧'), own], own);
+  expect(note).toMatch(/没有做完.*不用重做.*make\s+built$/s);
+  expect(note).not.toContain('ship');
+  const [both] = told([say('user', '甲'), say('user', '乙'), stopped, work('a'), say('assistant', '好了')], own).slice(
+    2,
+  );
+  expect(both).toContain('「乙」');
 });
 
 test('what a task has answered is told, though its sub-agents are still at work', () => {
