@@ -80,7 +80,7 @@ test('each step of a chain reads the one before; a failed one fails the chain, a
     await vi.waitFor(() => expect(runs).toHaveLength(place + 1));
     runs[place]!.end(outcome);
   }
-  expect(await chain).toEqual({ success: false, result: 'end', errors: ['第 2 步：没找到'] });
+  expect(await chain).toMatchObject({ success: false, result: 'end', errors: ['第 2 步：没找到'] });
   expect(prompts()).toEqual([
     'one',
     'two\n\n【上一步的结果】\nfound',

@@ -33,6 +33,8 @@ interface PipelineResult {
   result: string | null;
   /** Which steps have failed, and why. */
   errors: string[];
+  /** The last that a step has found out. */
+  found: { step: number; result: string } | null;
 }
 
 interface Outcome {
@@ -108,19 +110,20 @@ export class SubAgentPool {
   async runPipeline(tasks: readonly SubAgentTask[], parentContext: ToolContext): Promise<PipelineResult> {
     const stopped = this.stopSignal;
     const errors: string[] = [];
+    let found: PipelineResult['found'] = null;
     let result: string | null = null;
     let before = '';
     for (const [place, task] of tasks.entries()) {
-      if (stopped.aborted) return { success: false, result: null, errors: [CANCELLED] };
+      if (stopped.aborted) return { success: false, result: null, errors: [CANCELLED], found };
       const prompt = [task.prompt, before].filter(Boolean).join('\n\n');
       const outcome = await this.runSingle(`pipe-${++this.agentCounter}`, { ...task, prompt }, parentContext);
-      result = outcome.success ? (outcome.result ?? '') : null;
-      before = result ? `【上一步的结果】\n${result}` : '';
-      if (outcome.success) continue;
-      before = STEP_FAILED;
-      errors.push(`第 ${place + 1} 步：${outcome.error || '未知错误'}`);
+      const { success, result: text = '', error = '未知错误' } = outcome;
+      result = success ? text : null;
+      before = success ? text && `【上一步的结果】\n${text}` : STEP_FAILED;
+      if (result) found = { step: place + 1, result };
+      if (!success) errors.push(`第 ${place + 1} 步：${error}`);
     }
-    return { success: errors.length === 0, result, errors };
+    return { success: errors.length === 0, result, errors, found };
   }
 
   /** The next result that no call waits for, each handed out once; nulls when there is none to come. */

@@ -4,7 +4,7 @@ import { pageExpression } from './page-expression';
 
 test.each<[string, unknown]>([
   ['title', '茶'],
-  ['() => title', '茶'],
+  ['() => title;', '茶'],
   ['async () => { return title }', '茶'],
   ['return title;', '茶'],
   ['const a = 1; a + 1', 2],

@@ -15,7 +15,7 @@ function faultIn(script: string): string | null {
 
 /** A script as a page runs it for its value, also one that waits, or that returns it. Throws for what is no script. */
 export function pageExpression(script: string): string {
-  const value = `${CALLED}((${script}\n))`;
+  const value = `${CALLED}((${script.replace(/[;\s]+$/, '')}\n))`;
   const ways = [value, script, `(async () => ${value})()`];
   // Without it, a body has no value.
   if (/\breturn\b/.test(script)) ways.push(`(async () => {${script}\n})()`);

@@ -5,7 +5,7 @@ import { SubAgentTool } from './sub-agent-tool';
 const asked: string[] = [];
 const subAgentPool = scriptedPool((prompt) => {
   asked.push(prompt);
-  if (prompt === 'fail') return { success: false, error: '没成' };
+  if (prompt.startsWith('fail')) return { success: false, error: '没成' };
   return { result: { long: 'a'.repeat(8001), whole: 'b'.repeat(8000), mute: '' }[prompt] ?? `did ${prompt}` };
 });
 const run = (args: object) => new SubAgentTool().call({ ...args }, toolContext({ subAgentPool }));
@@ -55,6 +55,10 @@ test.each<[object, object]>([
   [
     { mode: 'pipeline', tasks: tasks('fail', 'b') },
     { success: false, message: '管道执行失败：第 1 步：没成' },
+  ],
+  [
+    { mode: 'pipeline', tasks: tasks('a', 'fail') },
+    { success: false, result: '', found: { step: 1, result: 'did a' } },
   ],
 ])('%j', async (args, outcome) => {
   expect(await run(args)).toMatchObject(outcome);

@@ -96,12 +96,14 @@ async function parallel(args: JsonRecord, pool: SubAgentPool, context: ToolConte
 
 async function pipeline(args: JsonRecord, pool: SubAgentPool, context: ToolContext): Promise<ToolResult> {
   const tasks = tasksOf(args) as SubAgentTask[];
-  const { success, result, errors } = await pool.runPipeline(tasks, context);
+  const { success, result, errors, found } = await pool.runPipeline(tasks, context);
   const steps = tasks.length;
   return {
     success,
     mode: 'pipeline',
     result: shorten(result ?? ''),
+    // What came before a last step that failed needn't be done again.
+    ...(result === null && found && { found: { ...found, result: shorten(found.result) } }),
     steps,
     message: success ? `管道执行完成（${steps} 步）` : `管道执行失败：${errors.join('；')}`,
   };

@@ -62,11 +62,17 @@ export async function runScript({ source, name, args, port }: ScriptJob): Promis
   });
 }
 
-const compile = (vm: QuickJSContext, { source, name }: Pick<ScriptJob, 'source' | 'name'>) =>
-  vm.evalCode(
-    `(async function (agent, parallel, pipeline, log, phase, args, console) { 'use strict'; ${source}\n})`,
-    `workflow-${name}`,
-  );
+/** A single expression gives its value, also without "return"; models write functions, too, and expect them to run. */
+function compile(vm: QuickJSContext, { source, name }: Pick<ScriptJob, 'source' | 'name'>) {
+  const bodyOf = (body: string) =>
+    vm.evalCode(
+      `(async function (agent, parallel, pipeline, log, phase, args, console) { 'use strict'; ${body}\n})`,
+      `workflow-${name}`,
+    );
+  const expression = source.replace(/[;\s]+$/, '');
+  const asValue = bodyOf(`return ((value) => (typeof value === 'function' ? value() : value))((${expression}\n))`);
+  return asValue.error ? bodyOf(source) : asValue;
+}
 
 /** A job: why a script can't be read, or null. Nothing of it runs. */
 export async function scriptFault(script: Pick<ScriptJob, 'source' | 'name'>): Promise<string | null> {

@@ -1,4 +1,4 @@
-import { trimmed } from '../../../../../base/data/shared/text';
+import { cutText, trimmed, withoutMiddle } from '../../../../../base/data/shared/text';
 import { readBeside } from '../../../main/read-beside';
 import { failure, toolClass } from '../../../main/tool';
 import { replyOf, ScriptAgents } from './script-agents';
@@ -9,6 +9,9 @@ const DESCRIPTION = `Execute a deterministic orchestration script that coordinat
 Primitives: agent(prompt) starts one sub-agent and returns its text; parallel([fn, ...]) runs several at once and waits for all; pipeline(items, ...stages) passes each item through a sequence of stages; log(msg) and phase(title) report progress. Ordinary branching and loops may be used. The return value becomes the result.
 
 Use it for fan-out research, cross-verification, staged aggregation and retry loops. Scripts cannot reach files or the network directly: hand such work to sub-agents.`;
+
+const MAX_PROMPT = 80; // characters
+const MAX_REPLY = 8000;
 
 /** Runs a script of the model's that hands work to sub-agents. */
 export const WorkflowTool = toolClass({
@@ -39,6 +42,7 @@ export const WorkflowTool = toolClass({
     if (!trimmed(script)) return failure('script 不能为空');
     if (!subAgentPool) return failure('子 Agent 系统未初始化。请重启Lorwen以启用 workflow 编排能力。');
     const agents = new ScriptAgents(subAgentPool, context, 'wf');
+    const replies: { prompt: string; reply: string }[] = [];
     const result = await executeWorkflow({
       script: String(script),
       onProgress,
@@ -46,11 +50,17 @@ export const WorkflowTool = toolClass({
       ...(trimmed(name) && { name: trimmed(name) }),
       ...(args ? { args } : {}),
       ...(Number(timeout) ? { scriptTimeout: Number(timeout) } : {}),
-      runAgent: async (prompt, options) => replyOf(await agents.run(prompt, options)),
+      async runAgent(prompt, options) {
+        const reply = replyOf(await agents.run(prompt, options));
+        replies.push({ prompt: cutText(prompt, MAX_PROMPT), reply: withoutMiddle(reply, MAX_REPLY) });
+        return reply;
+      },
       onCancel: () => subAgentPool.stopAll(),
       signal: AbortSignal.any([abortSignal, subAgentPool.stopSignal]),
     });
     agents.leave();
-    return { ...result };
+    // Else all that was found would be lost with the script.
+    const isLost = replies.length > 0 && (!result.success || result.result === null);
+    return { ...result, ...(isLost && { replies }) };
   },
 });
