@@ -88,7 +88,9 @@ function showLoneTags(tokens: Token[]): void {
 const LINK_WITH_BLANKS = /^(!?\[[^\]\n]*\])\((?=\S* )((?:[^()<>"'\n]|\([^()\n]*\))+\.\w+)\)/;
 
 /** A backslash in "C:\\work\\_notes" or "\\\\server\\photos" is one. */
-const WINDOWS_PATH = /(?:[a-z]:\\(?![([])|\\\\(?=[\p{L}\p{N}]))[^\s*`<>|"”，。；、（）]*/iu;
+const WINDOWS_PATH = /(?:[a-z]:\\(?![([])|(?:\\\\){1,2}(?=[\p{L}\p{N}]))[^\s*`<>|"”，。；、（）]*/iu;
+/** Some models double each of them. */
+const IS_DOUBLED = /^(?:[a-z]:|\\\\)\\\\/i;
 const WINDOWS_PATH_HERE = new RegExp(`^${WINDOWS_PATH.source}`, 'iu');
 
 /** For what models write. */
@@ -100,7 +102,8 @@ export const replies = new Marked(rules, {
       start: (source) => WINDOWS_PATH.exec(source)?.index,
       tokenizer(source) {
         const [raw] = WINDOWS_PATH_HERE.exec(source) ?? [];
-        return raw ? { type: 'text', raw, text: raw } : undefined;
+        const text = raw && IS_DOUBLED.test(raw) ? raw.replaceAll('\\\\', '\\') : raw;
+        return raw ? { type: 'text', raw, text } : undefined;
       },
     },
   ],

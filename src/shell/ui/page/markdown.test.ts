@@ -115,6 +115,7 @@ const EVERYDAY = `
 >_< 好烦 >_<
 (´▽\`) 哈哈 (´▽\`)
 收入*税率*0.8，5*3=15，2*4=8，3*4*2.8 米
+(5+3)*2=16，5*(3+2)=25，(a+b)*2*(c+d)，x[0]*2+y*[1]
 2**10=1024，2**8=256，x**2 + y**2 = z**2
 张**、李**都来了，138****5678 和 139****1234 没接
 *必填，*选填
@@ -177,6 +178,7 @@ test('a reply that speaks of tags and paths shows them', () => {
 把 <b> 换成 <strong>
 打开 \\192.168.1.5\共享\_照片，或 C:\Users\小明\_草稿\a.md`;
   expect(asWritten(lines, false)).toEqual([]);
+  expect(render(String.raw`C:\\Users\\a.txt \\\\nas\\b`)).toBe(String.raw`<p>C:\Users\a.txt \\nas\b</p>`);
   expect(render('H<sub>2</sub>O <u>好</u>')).toBe('<p>H<sub>2</sub>O 好</p>');
 });
 

@@ -10,6 +10,7 @@ const PLAIN_STARS = new RegExp(
     String.raw`\*{4,}`,
     String.raw`(?<=\/)\*+(?=[\/.\s]|$)|(?<![^\s\/])\*+(?=\/)`,
     String.raw`(?<=${WORD})(?<!\*)\*(?!\*)(?=${WORD})`,
+    String.raw`(?<=[)\]])\*(?=[a-zA-Z\d])|(?<=[a-zA-Z\d])\*(?=[(\[])`,
     String.raw`(?<!\*)\*(?!\*)(?<!${ENCLOSING}\*)(?!${ENCLOSING})`,
   ].join('|'),
   'gu',
