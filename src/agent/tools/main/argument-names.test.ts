@@ -19,6 +19,8 @@ test.each<[string, object, object]>([
   ['search_replace', { old_string: 'a', new_string: 'b', file_path: 'c' }, { search: 'a', replace: 'b', path: 'c' }],
   ['file_move', { from: 'a', to: 'b' }, { source: 'a', destination: 'b' }],
   ['file_edit', { path: 'a', search: 'b', replace: 'c' }, { file_path: 'a', old_string: 'b', new_string: 'c' }],
+  ['file_compare', { file1: 'a', file2: 'b' }, { left: 'a', right: 'b' }],
+  ['file_compare', { source: 'a', target: 'b' }, { left: 'a', right: 'b' }],
   ['json_query', { file_path: 'a.json', path: 'b' }, { source: 'a.json', path: 'b' }],
 ])('%s understands %j', (name, given, named) => {
   const tool = tools.get(name)!;

@@ -22,6 +22,9 @@ const SAME = [
   'content text contents file_text',
   'source from src source_path old_path',
   'destination to dest dst target destination_path new_path',
+  'left source file1 file_1 file_a path1 path_a a old_file file_path',
+  'right destination target file2 file_2 file_b path2 path_b b new_file',
+  'select fields columns',
   'command cmd',
   'skill_name skill name',
 ].map((row) => row.split(' '));

@@ -30,6 +30,11 @@ test.each([
     `  async load({ a }: A, b = f()): Promise<B> {\n${lines(60)}\n}\nx = c ? f(b) : {\n${lines(60, '1,')}\n}`,
     ['medium 1 函数过长（62 行），建议拆分'],
   ],
+  [
+    'results that are objects',
+    `const a = async ({ b }): Promise<{ c: D }> => {\n${lines(60)}\n};\nfunction e({ f }): { g: H } {\n${lines(60)}\n}`,
+    ['medium 1 函数过长（62 行），建议拆分', 'medium 63 函数过长（62 行），建议拆分'],
+  ],
   ['a long file', lines(600), ['medium 1 文件过长（600 行），建议拆分']],
   ['tabs', `${'\t'.repeat(6)}x\n${' '.repeat(40)}x`, ['medium 1 嵌套过深（6 层），可读性差']],
   ['secrets', 'const apiToken = x', ['critical 1 疑似硬编码密钥/密码']],

@@ -66,6 +66,8 @@ export const FileSearchTool = toolClass({
     if (results.length === 0 && note) throw new Error(`其他文件里没有找到${note}`);
     const isFull = results.length >= maxResults;
     const more = ` — 已达上限 ${maxResults}，可能还有更多，请用更精确的查询词/目录/file_pattern 缩小范围`;
+    const isOddText = results.length === 0 && !regex && /[*?|\\]/.test(query);
+    const hint = isOddText ? '（找的是文件里一字不差的这段文字。按文件名找请用 glob，用正则表达式请设 regex）' : '';
     const where = isFull ? more : ending && ` in ${ending} files`;
     return {
       query,
@@ -74,7 +76,7 @@ export const FileSearchTool = toolClass({
       total_files_found: results.length,
       truncated: isFull || note !== '',
       results,
-      message: `Found ${results.length} files containing "${query}"${where}${note}${noteOnWithheld(withheld)}`,
+      message: `Found ${results.length} files containing "${query}"${where}${hint}${note}${noteOnWithheld(withheld)}`,
     };
   },
 });

@@ -31,7 +31,8 @@ export const GlobTool = toolClass({
     const place = placeOf(args, context.workDir);
     const path = place.path ?? '.';
     const root = searchRoot(context, path);
-    if (!(await stat(root.folder).catch(() => null))) throw new Error(`目录不存在: ${path}`);
+    const folder = await stat(root.folder).catch(() => null);
+    if (!folder?.isDirectory()) throw new Error(`${folder ? '这是文件，不是目录' : '目录不存在'}: ${path}`);
     const found = await readBeside<string[]>('glob', { root, pattern: place.pattern }, context);
     const filenames = found.sort(byFolder);
     const truncated = filenames.length >= MAX_FILES;

@@ -36,6 +36,7 @@ test.each<[string, object, object]>([
     { pattern: '^alpha$', path: 'a.ts', output_mode: 'content', line_numbers: false },
     { content: 'a.ts:alpha\r' },
   ],
+  ['takes expressions as grep does', { pattern: '(?i)TWO[[:space:]]+[[:alpha:][:digit:]]+$' }, { filenames: ['a.ts'] }],
   ['finds nothing behind it', { pattern: 'alpha.$', path: 'a.ts' }, { numFiles: 0 }],
   ['takes no folder for a CR', { pattern: 'C:\\\\r;$' }, { filenames: ['paths.ini'] }],
   ['finds the CR itself', { pattern: 'alpha\\r$' }, { filenames: ['a.ts'] }],

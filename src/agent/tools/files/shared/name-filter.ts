@@ -47,9 +47,9 @@ function refusalOf(pattern: string): string | null {
   return isOpen('{', '}') || isOpen('[', ']') ? '里的括号没有写完' : null;
 }
 
-/** Models also write several patterns in a row. A comma alone may be part of a name. */
+/** Models also write several patterns in a row. A comma or a space alone may be part of a name. */
 function severalIn(pattern: string): string[] {
-  const parts = pattern.split(/\s*[,;|]\s*(?![^{]*\})/);
+  const parts = pattern.split(/(?:\s*[,;|]\s*|\s+(?=\*\*?[./]))(?![^{]*\})/);
   return parts.every((part) => /[*?]/.test(part)) ? parts : [pattern];
 }
 

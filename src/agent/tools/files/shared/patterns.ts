@@ -1,14 +1,32 @@
 import { errorMessage } from '../../../../base/data/shared/objects';
 
+/** What grep and its like understand, and JavaScript takes for something else. */
+const CLASSES: Readonly<Record<string, string>> = {
+  alpha: 'a-zA-Z',
+  digit: '0-9',
+  alnum: 'a-zA-Z0-9',
+  word: '\\w',
+  space: '\\s',
+  blank: ' \\t',
+  upper: 'A-Z',
+  lower: 'a-z',
+  xdigit: '0-9a-fA-F',
+  punct: '!-\\/:-@\\[-`{-~',
+};
+const CLASS_IN_BRACKETS = /(?<=\[(?:[^\]]|:\])*)\[:(\w+):\]/g;
+
 /**
- * An expression that a model has written. Characters such as emoji count as one where the expression allows it, so that
- * none is torn apart.
+ * An expression that a model has written, also as for grep: "(?i)^[[:space:]]*todo". Characters such as emoji count as one
+ * where the expression allows it, so that none is torn apart.
  */
 export function compilePattern(source: string, flags: string): RegExp {
+  const [start = '', more = ''] = /^\(\?([ims]+)\)/.exec(source) ?? [];
+  const meant = source.slice(start.length).replace(CLASS_IN_BRACKETS, (all, name) => CLASSES[name] ?? all);
+  const all = [...new Set(flags + more)].join('');
   try {
-    return new RegExp(source, `${flags}u`);
+    return new RegExp(meant, `${all}u`);
   } catch {
-    return new RegExp(source, flags);
+    return new RegExp(meant, all);
   }
 }
 

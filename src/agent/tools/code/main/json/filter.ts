@@ -9,7 +9,8 @@ export function applyFilter(items: readonly unknown[], filter: JsonRecord): unkn
 
 type Test = (value: unknown, operand: unknown) => boolean;
 
-const isIn: Test = (value, operand) => Array.isArray(operand) && operand.includes(value);
+/** A list in a record fits by each of what it holds. */
+const isIn: Test = (value, operand) => Array.isArray(operand) && operand.some((each) => isSame(value, each));
 const isBetween: Test = (value, operand) =>
   Array.isArray(operand) &&
   isOrdered(value, operand[0], (a, b) => a >= b) &&
@@ -21,7 +22,7 @@ const OPERATORS: Readonly<Record<string, Test>> = {
   '>': (value, operand) => isOrdered(value, operand, (a, b) => a > b),
   '<': (value, operand) => isOrdered(value, operand, (a, b) => a < b),
   '=': isEqual,
-  '!=': (value, operand) => !looselyEqual(value, operand),
+  '!=': (value, operand) => !isSame(value, operand),
   contains: (value, operand) =>
     Array.isArray(value) ? isIn(operand, value) : (plainText(value)?.includes(String(operand)) ?? false),
   starts_with: (value, operand) => plainText(value)?.startsWith(String(operand)) ?? false,
@@ -90,22 +91,38 @@ function testsOf(items: readonly unknown[], name: string, condition: unknown): F
 function isOrdered(value: unknown, operand: unknown, compare: (a: number | string, b: number | string) => boolean) {
   const [one, other] = [numberOf(value), numberOf(operand)];
   const areTexts = typeof value === 'string' && typeof operand === 'string';
-  return areTexts && (Number.isNaN(one) || Number.isNaN(other)) ? compare(value, operand) : compare(one, other);
+  if (!areTexts || !(Number.isNaN(one) || Number.isNaN(other))) return compare(one, other);
+  const areDays = [value, operand].every((text) => /^\d/.test(text));
+  return areDays ? compare(evenly(value), evenly(operand)) : compare(value, operand);
 }
+
+/** "2026/3/5" as "2026-03-05", so that it comes before "2026-10-01". */
+const evenly = (text: string): string =>
+  text
+    .replace(/[年月/.]/g, '-')
+    .replace(/日/g, '')
+    .replace(/\d+/g, (digits) => digits.padStart(12, '0'));
 
 const numberOf = (value: unknown): number =>
   value === null || typeof value === 'boolean' ? Number(value) : (amount(value) ?? Number.NaN);
 
 function isEqual(value: unknown, operand: unknown): boolean {
   if (Array.isArray(operand) && !Array.isArray(value)) return isIn(value, operand);
-  return value !== undefined && looselyEqual(value, operand);
+  return value !== undefined && isSame(value, operand);
+}
+
+function isSame(value: unknown, operand: unknown): boolean {
+  const isHeld = Array.isArray(value) && !Array.isArray(operand) && value.some((each) => looselyEqual(each, operand));
+  return isHeld || looselyEqual(value, operand);
 }
 
 function looselyEqual(value: unknown, operand: unknown): boolean {
   if (value === undefined || value === null || operand === null) return (value ?? null) === operand;
   if (typeof value === 'object' || typeof operand === 'object')
     return JSON.stringify(value) === JSON.stringify(operand);
-  return typeof value === typeof operand ? value === operand : numberOf(value) === numberOf(operand);
+  return typeof value === typeof operand
+    ? value === operand
+    : String(value) === String(operand) || numberOf(value) === numberOf(operand);
 }
 
 const plainText = (value: unknown): string | null =>

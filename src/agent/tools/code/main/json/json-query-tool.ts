@@ -2,7 +2,7 @@ import { meantPath } from '../../../../../base/files/main/paths';
 import { guardedPath } from '../../../main/guarded-path';
 import { readBeside } from '../../../main/read-beside';
 import { toolClass } from '../../../main/tool';
-import { type JsonQuery, queryText } from './query';
+import { queryText, type WrittenQuery } from './query';
 
 const LIMIT_MS = 60_000;
 const isInline = (source: string): boolean => /^[[{]/.test(source);
@@ -48,7 +48,7 @@ export const JsonQueryTool = toolClass({
     return isInline(text) ? [] : [{ path: meantPath(workDir, text), operation: 'read' }];
   },
   implementation({ source, ...query }, context) {
-    if (isInline(source)) return queryText(source, query as JsonQuery);
+    if (isInline(source)) return queryText(source, query as WrittenQuery);
     const file = guardedPath(context, source, 'read');
     return readBeside('json-query', { file, source, query }, context, LIMIT_MS);
   },

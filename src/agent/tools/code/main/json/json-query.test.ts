@@ -2,17 +2,17 @@ import { writeFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { workspace } from '../../../../../../e2e/harness/tool-run';
 import { JsonQueryTool } from './json-query-tool';
-import { type JsonQuery, queryText } from './query';
+import { queryText, type WrittenQuery } from './query';
 
 const bills = [
-  { id: 1, type: '饭', amount: 30, tag: null },
-  { id: 2, type: '车', amount: 10, by: { name: '李' } },
+  { id: 1, type: '饭', amount: 30, tag: null, on: '2026/3/5', tags: [], paid: true },
+  { id: 2, type: '车', amount: 10, by: { name: '李' }, tags: ['急'], paid: true },
   { id: 3, type: '饭', amount: '120' },
-  { id: 4, amount: 100, type: 0 },
+  { id: 4, amount: 100, type: 0, on: '2026/10/1' },
 ];
-const ask = (document: unknown, query: JsonQuery) =>
+const ask = (document: unknown, query: WrittenQuery) =>
   queryText(JSON.stringify(document), query) as { data: never; groups?: object; result?: object; stats: object };
-const ids = (filter: NonNullable<JsonQuery['filter']>) =>
+const ids = (filter: NonNullable<WrittenQuery['filter']>) =>
   (ask(bills, { filter }).data as { id: number }[]).map(({ id }) => id);
 
 test.each<[object, number[]]>([
@@ -22,7 +22,7 @@ test.each<[object, number[]]>([
   [{ tag: null }, [1]],
   [{ tag: { '!=': null } }, []],
   [{ amount: { '!=': 120 } }, [1, 2, 4]],
-  [{ type: '饭', amount: { in: [30, 120] } }, [1]],
+  [{ type: '饭', amount: { in: [30, 120] } }, [1, 3]],
   [{ type: { contains: '0' } }, [4]],
   [{ tag: { contains: 'null' } }, []],
   [{ constructor: { '!=': null } }, []],
@@ -34,6 +34,9 @@ test.each<[object, number[]]>([
   [{ id: [1, 4] }, [1, 4]],
   [{ 'by.name': '李' }, [2]],
   [{ by: { name: { startsWith: '李' } } }, [2]],
+  [{ on: { '>=': '2026-04-01' } }, [4]],
+  [{ tags: '急' }, [2]],
+  [{ tags: { '!=': '急' }, paid: 'true' }, [1]],
 ])('filter %j', (filter, found) => {
   expect(ids(filter as never)).toEqual(found);
 });
@@ -49,6 +52,9 @@ test.each<[string, unknown]>([
   ['users.0.name.x', undefined],
   ['one.toString', undefined],
   ['none.x', undefined],
+  ['$.users[0].name', '甲'],
+  ['.users[].age', [3, 5]],
+  ['one["a"]', 1],
 ])('path %s', (path, data) => {
   expect(ask(users, { path }).data).toEqual(data);
 });
@@ -70,22 +76,24 @@ test('lists are sorted, grouped, counted and cut', () => {
     count: 4,
     median: 2.5,
   });
-  expect(ask(amounts, { aggregate: { field: 'amount', ops: 'sum' } }).result).toEqual({ count: 4, sum: 10 });
+  for (const aggregate of [{ field: 'amount', ops: 'sum' }, { amount: ['SUM'] }, { sum: 'amount' }])
+    expect(ask(amounts, { aggregate }).result).toEqual({ count: 4, sum: 10 });
   expect(ask(bills, { aggregate: { field: 'none' } }).result).toEqual({ count: 0 });
 });
 
-test.each<[JsonQuery, string]>([
+test.each<[WrittenQuery, string]>([
   [{ filter: { amount: { regex: 1 } } }, 'filter 里不认识 "regex"。可以用：>=、'],
   [{ filter: { type: { constructor: 1 } } }, 'filter 里不认识 "constructor"'],
   [{ filter: { $or: [{ id: 1 }, { id: 2 }] } }, 'filter 不支持 "$or"'],
   [{ sort: { field: 'amount', order: 'down' } }, 'sort 里不认识 "down"'],
+  [{ aggregate: { field: 'amount', by: 'type' } }, 'aggregate 里不认识 "by"'],
 ])('%j is refused', (query, reason) => {
   expect(() => ask(bills, query)).toThrow(reason);
 });
 
 test('the largest comes first however its order and its amounts are written; what no record has is told', () => {
-  const prices = ['9', '¥1,200', '35元', 40].map((price) => ({ price }));
-  const sorted = [{ price: '¥1,200' }, { price: 40 }, { price: '35元' }, { price: '9' }];
+  const prices = ['9', '待定', '¥1,200', '', '35元', 40].map((price) => ({ price }));
+  const sorted = ['¥1,200', 40, '35元', '9', '待定', ''].map((price) => ({ price }));
   for (const sort of [{ price: 'DESC' }, { field: 'price', order: 'Descending' }, { price: -1 }])
     expect(ask(prices, { sort })).toMatchObject({ data: sorted, stats: { sorted: true } });
   expect(ask(prices, { aggregate: { field: 'price' } }).result).toEqual({ count: 4, sum: 1284, avg: 321 });
@@ -93,6 +101,8 @@ test('the largest comes first however its order and its amounts are written; wha
     message: '没有一条记录有字段 cost，结果里当作空的。记录里有：price',
     stats: { sorted: false },
   });
+  expect(ask({ data: { rows: [] } }, { path: 'data.row' })).toMatchObject({ message: expect.stringContaining('rows') });
+  expect(ask({ data: { rows: [] } }, { path: 'data.rows' })).not.toHaveProperty('message');
   expect(queryText('[{"id":1234567890123456789}]', {})).toMatchObject({ data: [{ id: '1234567890123456789' }] });
 });
 

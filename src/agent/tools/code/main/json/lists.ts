@@ -3,8 +3,31 @@ import { amount, field as fieldOf, membersOf, shownValue } from './members';
 
 export interface Aggregation {
   field?: string;
-  /** Models also write a single one without its list. */
-  ops?: string[] | string;
+  ops?: string[];
+}
+
+const OTHER_MEASURES: Readonly<Record<string, string>> = { average: 'avg', mean: 'avg', total: 'sum' };
+
+function measureOf(name: unknown): string {
+  const plain = String(name).toLowerCase();
+  return Object.hasOwn(OTHER_MEASURES, plain) ? OTHER_MEASURES[plain]! : plain;
+}
+
+/** Models write {"field": "price", "ops": ["sum"]}, {"price": "sum"} and {"sum": "price"}. */
+export function aggregationOf({ field, ops, op, operation, ...others }: JsonRecord): Aggregation {
+  const measures = ops ?? op ?? operation;
+  const [[name, value] = [], more] = Object.entries(others);
+  if (name === undefined)
+    return {
+      ...(field ? { field: String(field) } : {}),
+      ...(measures ? { ops: [measures].flat().map(measureOf) } : {}),
+    };
+  const isSingle = !field && !measures && !more;
+  if (isSingle && MEASURES.includes(measureOf(name)) && typeof value === 'string')
+    return { field: value, ops: [measureOf(name)] };
+  if (isSingle && [value].flat().every((each) => MEASURES.includes(measureOf(each))))
+    return { field: name, ops: [value].flat().map(measureOf) };
+  throw new Error(`aggregate 里不认识 "${name}"。写成 {"field": "字段", "ops": ["sum"]}，分组用 group_by`);
 }
 
 const chinese = new Intl.Collator('zh-CN', { numeric: true });
@@ -29,15 +52,19 @@ export function sortingsOf(sort: JsonRecord): { field: string; direction: 1 | -1
   });
 }
 
-/** What has no key comes last in both orders. */
+/** What has no key comes last in both orders, and so does what is no amount among amounts. */
 export function sortItems(items: readonly unknown[], field: string, direction: 1 | -1): unknown[] {
   const keyed = items.map((item) => ({ item, key: membersOf(item) ? fieldOf(item, field) : item }));
-  const hasKey = ({ key }: { key: unknown }): boolean => key !== undefined && key !== null;
+  const hasKey = ({ key }: { key: unknown }): boolean => key !== undefined && key !== null && key !== '';
   const found = keyed.filter(hasKey).map((entry) => ({ ...entry, amount: amount(entry.key) }));
-  const areAmounts = found.every((entry) => entry.amount !== null);
-  const sorted = found.sort(
-    (a, b) => direction * (areAmounts ? a.amount! - b.amount! : chinese.compare(shownValue(a.key), shownValue(b.key))),
-  );
+  const areAmounts = found.filter((entry) => entry.amount !== null).length > found.length / 2;
+  const sorted = found.sort((a, b) => {
+    const [one, other] = areAmounts ? [a.amount, b.amount] : [null, null];
+    if (one !== null && other !== null) return direction * (one - other);
+    return one === other
+      ? direction * chinese.compare(shownValue(a.key), shownValue(b.key))
+      : Number(one === null) - Number(other === null);
+  });
   return [...sorted, ...keyed.filter((entry) => !hasKey(entry))].map(({ item }) => item);
 }
 
@@ -62,7 +89,7 @@ export function aggregate(items: readonly unknown[], { field = '', ops }: Aggreg
   const values = numbersOf(items, field);
   if (values.length === 0) return { count: 0 };
   const all = new Map(Object.entries({ ...measures(values), median: median(values) }));
-  const asked = [ops ?? ['sum', 'avg']].flat().filter((name) => all.has(name));
+  const asked = (ops ?? ['sum', 'avg']).filter((name) => all.has(name));
   return { count: values.length, ...Object.fromEntries(asked.map((name) => [name, all.get(name)])) };
 }
 

@@ -4,7 +4,7 @@ import { quoteLongNumbers } from '../../../../../base/data/shared/exact-json';
 import { errorMessage, isRecord, type JsonRecord } from '../../../../../base/data/shared/objects';
 import { decodeUserText } from '../../../../../base/files/main/user-text';
 import { applyFilter } from './filter';
-import { type Aggregation, aggregate, groupBy, MEASURES, sortItems, sortingsOf } from './lists';
+import { type Aggregation, aggregate, aggregationOf, groupBy, MEASURES, sortItems, sortingsOf } from './lists';
 import { field, member, membersOf } from './members';
 
 const MAX_MB = 100;
@@ -19,8 +19,11 @@ export interface JsonQuery {
   aggregate?: Aggregation | null;
 }
 
+/** How a model writes it. */
+export type WrittenQuery = Omit<JsonQuery, 'aggregate'> & { aggregate?: JsonRecord | null };
+
 /** A job. `source` is how the user's words name the file. */
-export function queryFile({ file, source, query }: { file: string; source: string; query: JsonQuery }): object {
+export function queryFile({ file, source, query }: { file: string; source: string; query: WrittenQuery }): object {
   const stats = statSync(file, { throwIfNoEntry: false });
   if (!stats) throw new Error(`文件不存在: ${source}`);
   const size = stats.size / 1024 / 1024;
@@ -31,7 +34,8 @@ export function queryFile({ file, source, query }: { file: string; source: strin
   return queryText(text ?? bytes.toString(), query, ` (${source})`);
 }
 
-export function queryText(text: string, query: JsonQuery, place = ''): object {
+export function queryText(text: string, written: WrittenQuery, place = ''): object {
+  const query: JsonQuery = { ...written, aggregate: written.aggregate && aggregationOf(written.aggregate) };
   let document: unknown;
   try {
     document = JSON.parse(quoteLongNumbers(text.replace(/^\uFEFF/, '')));
@@ -39,12 +43,48 @@ export function queryText(text: string, query: JsonQuery, place = ''): object {
     throw new Error(`JSON 解析失败${place}: ${errorMessage(error)}`);
   }
   const path = query.path ?? '';
-  const data = path ? resolvePath(document, path.split('.')) : document;
+  const data = path ? found(document, path) : document;
+  const message = path && leadsNowhere(data) ? whatIsThere(document, path) : undefined;
+  return { ...formOf(data, query), ...(message && { message }) };
+}
+
+function formOf(data: unknown, query: JsonQuery): object {
+  const path = query.path ?? '';
   if (Array.isArray(data)) return queryList(data, query);
   if (!isRecord(data)) return { success: true, type: 'scalar', data };
   if (!path || path.includes('*')) return queryList(Object.values(data), query);
   const keys = Object.keys(data);
   return { success: true, type: 'object', data, keys, count: keys.length };
+}
+
+/** Nothing, or a list of what none of the records has. */
+const leadsNowhere = (data: unknown): boolean => data === undefined || (Array.isArray(data) && data.length === 0);
+
+/** A name may be written with brackets in it, so the plain reading comes first. */
+function found(document: unknown, path: string): unknown {
+  const data = resolvePath(document, path.split('.'));
+  return leadsNowhere(data) ? resolvePath(document, stepsOf(path)) : data;
+}
+
+/** Models also write as for jq and JSONPath: `$.items[0]["first.name"]`, `.items[].id`. */
+const stepsOf = (path: string): string[] =>
+  [...path.replace(/^\$/, '').matchAll(/\[(?:(["'])(.+?)\1|(\d+|\*)?)\]|[^.[]+|\[/g)].map(
+    ([step, , quoted, index]) => quoted ?? index ?? (step === '[]' ? '*' : step),
+  );
+
+/** For a path that leads nowhere: how far it goes, and on to what. */
+function whatIsThere(document: unknown, path: string): string | undefined {
+  let place = document;
+  for (const step of stepsOf(path)) {
+    const next = resolvePath(place, [step]);
+    if (Array.isArray(next) && next === member(place, step)) return undefined; // a list without anything
+    if (leadsNowhere(next)) break;
+    place = next;
+  }
+  const record = Array.isArray(place) ? place.find(isRecord) : place;
+  const names = isRecord(record) ? Object.keys(record).slice(0, MAX_NAMED) : [];
+  if (leadsNowhere(place)) return undefined;
+  return `path「${path}」没有找到内容${names.length > 0 ? `，走到的地方有：${names.join('、')}` : ''}。写法如 items.0.name、items.*.name`;
 }
 
 function resolvePath(document: unknown, steps: readonly string[]): unknown {
@@ -80,6 +120,7 @@ function doubts(list: readonly unknown[], query: JsonQuery): string | undefined 
   const known = Object.keys(records[0] ?? {}).slice(0, MAX_NAMED);
   const parts = [
     missing.length > 0 && `没有一条记录有字段 ${missing.join('、')}，结果里当作空的。记录里有：${known.join('、')}`,
+    aggregate?.ops && !aggregate.field && !group_by && 'aggregate 没有写 field，所以没有算',
     unknown.length > 0 && `aggregate 不会算 ${unknown.join('、')}，可以用：${MEASURES.join('、')}`,
   ];
   return parts.filter(Boolean).join('。') || undefined;

@@ -10,10 +10,11 @@ const MAX_SCANNED = 200_000; // characters
 const MAX_PARAMETERS = 5000; // characters
 
 const PARAMETERS = '\\((?:[^()]|\\([^()]*\\)){0,1000}\\)';
-/** What a function gives, in TypeScript. */
-const RESULT = '(?:\\s*:\\s*[A-Za-z][^={;\\n]{0,200})?';
-const DECLARED = `function\\s+\\w+|(?:const|let|var)\\s+\\w+\\s*=\\s*(?:async\\s+)?(?:${PARAMETERS}${RESULT}|[^=\\s])\\s*=>|class\\s+\\w+`;
+/** What a function gives, in TypeScript, which may have braces of its own. */
+const RESULT = '(?:\\s*:\\s*(?:\\{[^{}]{0,500}\\}|[A-Za-z][^=<{;\\n]{0,200}(?:<[^=;\\n]{0,200}>[^=<>{;\\n]{0,20})?))?';
+const DECLARED = `function\\s+\\w+|(?:const|let|var)\\s+\\w+(?:\\s*:[^=;\\n]{1,200})?\\s*=\\s*(?:async\\s+)?(?:${PARAMETERS}${RESULT}|[^=\\s])\\s*=>|class\\s+\\w+`;
 const START = new RegExp(`\\b(?:${DECLARED}|(?:async\\s+)?\\w+\\s*${PARAMETERS}${RESULT}\\s*\\{)`, 'g');
+const NEXT_RESULT = new RegExp(RESULT, 'y');
 const NEXT_DECLARED = new RegExp(`\\n[ \\t]*(?=(?:${DECLARED}))`, 'g');
 
 /** Functions, classes and blocks with a head that are too long to be read at once. */
@@ -41,12 +42,15 @@ export function findLongFunctions(text: string): LongFunction[] {
   });
 }
 
-/** Where the list ends that begins next. */
+/** Where the list ends that begins next, with what is said behind it of the result. */
 function behindParameters(text: string, from: number): number {
   let depth = 0;
   for (const { 0: sign, index } of text.slice(from, from + MAX_PARAMETERS).matchAll(/[()]/g)) {
     depth += sign === '(' ? 1 : -1;
-    if (depth <= 0) return from + index;
+    if (depth > 0) continue;
+    NEXT_RESULT.lastIndex = from + index + 1;
+    NEXT_RESULT.exec(text);
+    return NEXT_RESULT.lastIndex;
   }
   return from;
 }
