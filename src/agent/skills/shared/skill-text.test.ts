@@ -32,6 +32,10 @@ test.each([
     'description:\n  没有引号，\n\n  分两段\ntags: [a,\n  "b, c"]',
     { description: '没有引号，\n分两段', tags: ['a', 'b, c'] },
   ],
+  [
+    'name: x # 备注\ntags: [\n  a, # 备注\n  "b: c"\n]\ndescription: "第一行\n第二行 #1"\nauthor:\n\n  name: 李雷\nversion: ~',
+    { name: 'x', tags: ['a', 'b: c'], description: '第一行 第二行 #1', author: '', version: '' },
+  ],
   ['author:\n  name: 李雷\n  mail: x\nname: y', { author: '', name: 'y' }],
   ['description: "没有合上\nname: "a" 和 "b"', { description: '"没有合上', name: '"a" 和 "b"' }],
   ['"name": x\n\'tags\': [a]', { name: 'x', tags: ['a'] }],

@@ -83,6 +83,10 @@ const BLOCK = /^[|>][+-]?\d?[+-]?(\s+#.*)?$/;
 
 const INNER_KEY = /^[\w.-]+:(\s|$)/;
 
+/** Whether a list or a text in quotes goes on in the next line, wherever that begins. */
+const isOpen = (value: string): boolean =>
+  /^["'[{]/.test(value) && !WHOLE.test(value) && !/^(?:\[.*\]|\{.*\})(?:\s+#.*)?$/s.test(value);
+
 /** Only what stands as far out as the first key is a key of the skill's. */
 function readHeader(header: readonly string[]): HeaderLine[] {
   let key: string | null = null;
@@ -90,8 +94,13 @@ function readHeader(header: readonly string[]): HeaderLine[] {
   /** Whatever stands further in is text, or has keys of its own. */
   let isBlock = false;
   let isEmpty = false;
+  let soFar = '';
   return header.map((line) => {
     const text = line.trim();
+    if (text && isOpen(soFar) && !INNER_KEY.test(text)) {
+      soFar += ` ${text}`;
+      return { line, key, role: 'text', value: text };
+    }
     const isInner = key !== null && line.search(/\S|$/) > keyIndent;
     isBlock ||= isInner && isEmpty && INNER_KEY.test(text);
     isEmpty &&= !text;
@@ -107,6 +116,7 @@ function readHeader(header: readonly string[]): HeaderLine[] {
     const value = text.slice(colon + 1).trim();
     isBlock = BLOCK.test(value);
     isEmpty = !value;
+    soFar = value;
     return { line, key, role: 'key', value };
   });
 }
@@ -121,9 +131,9 @@ function textsBelow(lines: readonly HeaderLine[], at: number): string[] {
 function valueFrom(first: string, below: readonly string[]): HeaderValue {
   if (first.startsWith('|') && BLOCK.test(first)) return below.join('\n').trim();
   if (BLOCK.test(first)) return flowing(below);
-  if (!first && INNER_KEY.test(below[0] ?? '')) return '';
-  const value = flowing([first, ...below]);
-  return /^\[.*\]$/s.test(value) ? itemsIn(value.slice(1, -1)) : scalar(value);
+  if (!first && INNER_KEY.test(below.find(Boolean) ?? '')) return '';
+  const [list] = /^\[.*\]/s.exec(flowing([withoutNote(first), ...below.map(withoutNote)])) ?? [];
+  return list ? itemsIn(list.slice(1, -1)) : scalar(flowing([first, ...below]));
 }
 
 /** A line's end is a space, an empty line is one. */
@@ -141,10 +151,13 @@ const WHOLE = new RegExp(`^(${QUOTED.source})(?:\\s+#.*)?$`, 's');
 const itemsIn = (list: string): string[] =>
   [...list.matchAll(ITEM)].map(([, item]) => scalar(item!.trim())).filter(Boolean);
 
+/** What stands behind a "#" is none of a value. People also write "#3" and mean it. */
+const withoutNote = (text: string): string => text.replace(/(^|\s)#\s.*$/, '');
+
 /** A text without the quotes and signs that only YAML needs. */
 function scalar(value: string): string {
   const quoted = WHOLE.exec(value)?.[1];
-  if (!quoted) return value;
+  if (!quoted) return value === '~' ? '' : withoutNote(value);
   const inner = quoted.slice(1, -1);
   if (quoted.startsWith("'")) return inner.replaceAll("''", "'");
   const signs: Record<string, string> = { n: '\n', t: '\t', r: '\r' };

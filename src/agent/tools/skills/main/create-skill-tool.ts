@@ -1,6 +1,8 @@
 import { RESERVED_NAME } from '../../../../base/files/main/paths';
 import { changeUserText } from '../../../../base/files/main/user-text';
+import { parseSkillText } from '../../../skills/main/skill-file';
 import { SkillLibrary } from '../../../skills/main/skill-library';
+import { splitSkillText } from '../../../skills/shared/skill-text';
 import type { ToolContext } from '../../main/context';
 import { toolClass } from '../../main/tool';
 
@@ -41,11 +43,13 @@ export const CreateSkillTool = toolClass({
     const { name, content } = checked(args);
     const path = skillFile(name, content, context);
     changeUserText(path, () => content);
+    // It is called by the name in its text.
+    const { name: called } = parseSkillText(content, path);
     return {
-      skill_name: name,
+      skill_name: called,
       path,
-      message: `技能「${name}」已创建并保存，立即可被识别和调用`,
-      hint: `用户可在 Agent 技能库中看到这个新技能，或直接说「请用「${name}」完成：」来调用`,
+      message: `技能「${called}」已创建并保存，立即可被识别和调用`,
+      hint: `用户可在 Agent 技能库中看到这个新技能，或直接说「请用「${called}」完成：」来调用`,
     };
   },
 });
@@ -68,6 +72,7 @@ function checked({ skill_name, content }: { skill_name: string; content: string 
   const refusal = refusalOfName(name);
   if (refusal) throw new Error(refusal);
   if (content.trim().length < 20) throw new Error('技能内容过短，请补充完整的指令内容');
-  if (!content.trimStart().startsWith('---')) throw new Error(HEADER_MISSING);
-  return { name, content };
+  const text = content.trimStart();
+  if (!splitSkillText(text).header) throw new Error(HEADER_MISSING);
+  return { name, content: text };
 }

@@ -48,11 +48,21 @@ test.each([
   ['nul', '「nul」是 Windows 保留名称'],
   ['...', '保留名称'],
   ['好', '技能内容过短', '---\n12345678901234'],
+  ['好', '必须以 YAML frontmatter 开头', '---\nname: 好\ndescription: 没有结束的一段很长很长的话'],
   ['好', '必须以 YAML frontmatter 开头', '没有开头的一段很长很长很长很长很长很长很长的话'],
 ])('a skill called "%s" is refused: %s', async (skill_name, error, content = '---\nname: 好\n---\n照着做就好了') => {
   const { userData } = agentContext();
   const result = await new CreateSkillTool().call({ skill_name, content }, toolContext({ appDataDir: userData }));
   expect(result).toMatchObject({ success: false, error: expect.stringContaining(error) });
+});
+
+test('a new skill can be called by the name that it is told to have', async () => {
+  const { userData, workDir } = agentContext();
+  const context = toolContext({ workDir, appDataDir: userData, store: { update() {} } as never });
+  const content = '\n---\nname: 周报/月报\n---\n照着模板写，分成三段';
+  const { data } = await new CreateSkillTool().call({ skill_name: '周报/月报', content }, context);
+  const { skill_name } = data as { skill_name: string };
+  expect(await new SkillTool().call({ skill_name }, context)).toMatchObject({ success: true });
 });
 
 test('the agent saves a skill once the user allows it, in the place of the one with its name', async () => {
