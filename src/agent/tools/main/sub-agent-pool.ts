@@ -31,7 +31,7 @@ interface PipelineResult {
   success: boolean;
   /** Of the last step; null when it failed. */
   result: string | null;
-  /** Which steps have failed, and why. */
+  /** Which steps have failed, and why, with their last words. */
   errors: string[];
   /** The last that a step has found out. */
   found: { step: number; result: string } | null;
@@ -121,7 +121,7 @@ export class SubAgentPool {
       result = success ? text : null;
       before = success ? text && `【上一步的结果】\n${text}` : STEP_FAILED;
       if (result) found = { step: place + 1, result };
-      if (!success) errors.push(`第 ${place + 1} 步：${error}`);
+      if (!success) errors.push(`第 ${place + 1} 步：${text || error}`);
     }
     return { success: errors.length === 0, result, errors, found };
   }

@@ -105,7 +105,7 @@ async function pipeline(args: JsonRecord, pool: SubAgentPool, context: ToolConte
     // What came before a last step that failed needn't be done again.
     ...(result === null && found && { found: { ...found, result: shorten(found.result) } }),
     steps,
-    message: success ? `管道执行完成（${steps} 步）` : `管道执行失败：${errors.join('；')}`,
+    message: success ? `管道执行完成（${steps} 步）` : `管道执行失败：${shorten(errors.join('；'))}`,
   };
 }
 
