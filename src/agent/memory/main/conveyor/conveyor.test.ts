@@ -203,6 +203,15 @@ test('what is forgotten stands nowhere any more, and the rest of its line stays'
   expect(told()).not.toContain('花生');
 });
 
+test.each([
+  ['喜欢咖啡', '- 用户不喜欢咖啡\n'],
+  ['不喜欢咖啡', '- 用户喜欢咖啡\n'],
+])('of two pins that say the contrary, "%s" forgets one', async (content, rest) => {
+  const { unpin, read } = memory({ 'pinned.md': '- 用户喜欢咖啡\n- 用户不喜欢咖啡\n' });
+  await unpin(content);
+  expect(read('pinned.md')).toBe(rest);
+});
+
 test('a fact is also found as it was told, but not its contrary', async () => {
   const { unpin, read } = memory({
     'pinned.md': '- 用户喜欢吃辣\n',

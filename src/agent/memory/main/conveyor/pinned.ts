@@ -54,14 +54,17 @@ function isMeant(statement: string, wanted: string): boolean {
 /** Turns what follows into its contrary. */
 const NOT = /[不没未非别无]$/;
 
+/** "用户不喜欢咖啡", where "喜欢咖啡" is looked for. */
+const isContrary = (text: string, wanted: string): boolean =>
+  text.includes(wanted) && NOT.test(text.slice(0, text.indexOf(wanted)));
+
 /** Whether a clause of a longer text says what is to be forgotten: also as "用户说自己…", or below a heading. */
 export function saysWanted(clause: string, wanted: string): boolean {
   const text = clause.replace(/[，。；！？,.;!?]+$/, '');
   const saysMost = text.includes(wanted) || shareIn(pairsOf(text), pairsOf(wanted)) >= MOST;
   if (saysMost && isMeant(text, wanted)) return true;
   const fact = wanted.replace(/^用户/, '');
-  const place = fact.length >= MIN_FACT ? text.indexOf(fact) : -1;
-  return place >= 0 && !NOT.test(text.slice(0, place));
+  return fact.length >= MIN_FACT && text.includes(fact) && !isContrary(text, fact);
 }
 
 /** Forgets every fact that holds the words, or that the words hold; of what the user wrote by hand just that. */
@@ -72,9 +75,13 @@ export function removePinned(
   const wanted = normalizePinText(query);
   const lines = linesOf(memoryDir);
   const pins = pinsIn(lines);
+  const meant = pins.filter((pin) => isMeant(pin, wanted));
+  // Where both were pinned, only the one that is asked for goes.
+  const plain = meant.filter((pin) => !isContrary(pin, wanted));
+  const gone = plain.length > 0 ? plain : meant;
   const rest = lines.flatMap((line) => {
     if (!wanted || !line.trim()) return line;
-    if (PIN.test(line)) return isMeant(line.replace(PIN, ''), wanted) ? [] : line;
+    if (PIN.test(line)) return gone.includes(line.replace(PIN, '').trim()) ? [] : line;
     return withoutClauses(line, (clause) => saysWanted(clause, wanted)) || [];
   });
   const text = rest.join('\n');
