@@ -84,10 +84,10 @@ function directionOf(text: string): 'income' | 'expense' | null {
 const NUMBER = String.raw`(\d[\d,]*(?:\.\d{1,2})?)`;
 /** The first that matches anywhere decides. */
 const AMOUNTS = [
-  new RegExp(String.raw`[¥￥]\s*${NUMBER}`),
-  new RegExp(String.raw`(?:人民币|金额)\s*[:：]?\s*${NUMBER}`),
+  new RegExp(String.raw`[¥￥]\s*${NUMBER}`, 'g'),
+  new RegExp(String.raw`(?:人民币|金额)\s*[:：]?\s*${NUMBER}`, 'g'),
+  new RegExp(String.raw`(?:${NUMBER}|([零一二两三四五六七八九十百千万]+))\s*元`, 'g'),
 ];
-const IN_YUAN = new RegExp(String.raw`(?:${NUMBER}|([零一二两三四五六七八九十百千万]+))\s*元`, 'g');
 /** Before or after what was found these make it a part of another number: 三点五元 is not 5, ¥3万 is not 3. */
 const NUMERAL_BEFORE = /[点亿兆〇○廿卅壹贰叁肆伍陆柒捌玖拾佰仟萬億兩\d]$/;
 const UNIT_AFTER = /^(?:[十百千万亿]|\s*[十百千万亿]+\s*元)/;
@@ -99,11 +99,12 @@ function sumPaid(text: string): RegExpExecArray | undefined {
   const end = start + (word?.[0].length ?? 0);
   const distance = ({ index, 0: sum }: RegExpExecArray): number =>
     index >= end ? index - end : start - index - sum.length;
-  return [...text.matchAll(IN_YUAN)].sort((a, b) => distance(a) - distance(b))[0];
+  const found = AMOUNTS.map((form) => [...text.matchAll(form)]).find(({ length }) => length > 0);
+  return found?.sort((a, b) => distance(a) - distance(b))[0];
 }
 
 function extractAmount(text: string): number | null {
-  const match = AMOUNTS.map((pattern) => pattern.exec(text)).find(Boolean) ?? sumPaid(text);
+  const match = sumPaid(text);
   const found = match?.[1] ?? match?.[2];
   if (!match || !found) return null;
   // A shop's name may follow the amount: ¥25.00 百果园, 5元 千层饼.
