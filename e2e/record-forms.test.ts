@@ -1,5 +1,6 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import type { JsonRecord } from '../src/base/data/shared/objects';
 import { type App, startApp } from './harness/app';
 import { NEW_FORMS, type NewForm, OTHER_FIELDS, RECORD_FORMS, type RecordForm } from './harness/record-forms';
@@ -102,6 +103,8 @@ let page: Page;
 beforeAll(async () => {
   app = await startApp({ now, data: data as never });
   page = app.page;
+  // What moves is tried elsewhere; here hundreds of dialogs come and go.
+  await page.emulateMedia({ reducedMotion: 'reduce' });
 });
 
 afterAll(() => app.remove());
@@ -109,16 +112,18 @@ afterAll(() => app.remove());
 const storedRecord = ({ record }: RecordForm): JsonRecord | undefined =>
   record.find(app.main.store.read(record.key as never));
 
-/** What another device does with the record, here by what the main process takes over from it. */
-async function sync({ record }: RecordForm, change: (record: JsonRecord) => JsonRecord | undefined): Promise<void> {
-  const heard = await page.evaluateHandle((key) => {
-    const state = { isOver: false };
-    window.Store!.on(key as 'tasks', () => Object.assign(state, { isOver: true }));
-    return state;
-  }, record.key);
-  app.main.store.update(record.key as string, (value) => record.put(value, change(record.find(value)!)));
-  await page.waitForFunction(({ isOver }) => isOver, heard);
+/** What another device does with the data, here by what the main process takes over from it. */
+async function put(key: string, change: (value: unknown) => unknown): Promise<void> {
+  app.main.store.update(key, (value) => change(value) as never);
+  const isSeen = async (): Promise<boolean> => {
+    const seen = await page.evaluate((key) => window.Store!.load(key as 'tasks') ?? null, key);
+    return isDeepStrictEqual(seen, app.main.store.read(key as never));
+  };
+  await expect.poll(isSeen, { interval: 20 }).toBe(true);
 }
+
+const sync = ({ record }: RecordForm, change: (record: JsonRecord) => JsonRecord | undefined): Promise<void> =>
+  put(record.key, (value) => record.put(value, change(record.find(value)!)));
 
 async function load(): Promise<void> {
   await page.reload();
@@ -142,6 +147,15 @@ function withText({ text }: RecordForm, record: JsonRecord, written: string): Js
   const old = record[name];
   if (Array.isArray(old)) return { ...record, [name]: [written] };
   return { ...record, [name]: inner ? { ...(old as JsonRecord), [inner]: written } : written };
+}
+
+/** Closes what is open, as it stands, and takes the notices away. */
+async function putAway(): Promise<void> {
+  await page.evaluate(() => {
+    for (const dialog of document.querySelectorAll<HTMLElement>('.modal.show')) window._animClose!(dialog);
+    for (const toast of document.querySelectorAll('.toast')) toast.remove();
+  });
+  await page.waitForSelector('.modal.show', { state: 'hidden' });
 }
 
 const textIn = (field: string): Promise<string> =>
@@ -189,30 +203,17 @@ test('what two have written about the user stays, and so does a signature that i
   expect(await page.inputValue('#profile-signature')).toBe('慢慢来，不着急');
 });
 
-describe('what was typed and not saved is there after a reload', () => {
-  test.each(NEW_FORMS)('$root $field', async (form) => {
-    for (const key of ['formDrafts', 'diaryDrafts', 'unsavedNotes']) app.main.store.update(key, () => null);
-    await load();
-    await open(form);
-    await page.fill(form.field, '72');
-    await load();
-    await open(form);
-    expect(await textIn(form.field)).toBe('72');
-  });
-});
-
 describe.each(RECORD_FORMS)('$name', (form) => {
-  let before: JsonRecord;
-
   beforeEach(async () => {
-    for (const [key, value] of Object.entries({ formDrafts: null, ...data }))
-      app.main.store.update(key, () => value as never);
-    await load();
+    await put('formDrafts', () => null);
+    await put(form.record.key, () => data[form.record.key as keyof typeof data]);
     await open(form);
-    before = storedRecord(form)!;
   });
+
+  afterEach(putAway);
 
   test('who changes nothing writes nothing', async () => {
+    const before = storedRecord(form);
     await page.click(form.save);
     await page.waitForTimeout(400);
     expect(storedRecord(form)).toEqual(before);
@@ -255,13 +256,18 @@ describe.each(RECORD_FORMS)('$name', (form) => {
       () => page.keyboard.press('Escape'),
       () => page.locator(button).first().click(),
       () => page.mouse.click(5, 500),
-      load,
     ];
     for (const leave of ways) {
       await leave();
-      await page.waitForTimeout(500);
+      // Some ways lead nowhere, and the text stands as before.
+      await page
+        .waitForFunction(
+          (field) => document.querySelector('#confirm-modal.show') || !document.querySelector(field)?.checkVisibility(),
+          form.field,
+          { timeout: 400 },
+        )
+        .catch(() => {});
       if (await page.isVisible('#confirm-modal')) await page.click('#confirm-cancel');
-      else if (leave === load) await open(form);
       else if (!(await page.isVisible(form.field))) {
         // Some lead back one step at a time.
         if (await page.isVisible('.modal.show')) await page.keyboard.press('Escape');
@@ -271,4 +277,24 @@ describe.each(RECORD_FORMS)('$name', (form) => {
       expect(await textIn(form.field), String(leave)).toBe('写到一半');
     }
   });
+});
+
+test.each([
+  ['of changed records', RECORD_FORMS],
+  ['of new records', NEW_FORMS],
+])('what was typed and not saved is there after a reload: %s', async (_name, forms) => {
+  await load();
+  for (const form of forms) {
+    await open(form);
+    await page.fill(form.field, '72');
+    // As when the user turns to another window: what is typed is kept.
+    await page.evaluate(() => dispatchEvent(new Event('blur')));
+    await putAway();
+  }
+  await load();
+  for (const form of forms) {
+    await open(form);
+    expect.soft(await textIn(form.field), form.root).toBe('72');
+    await putAway();
+  }
 });

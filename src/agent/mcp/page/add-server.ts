@@ -23,7 +23,10 @@ export function initServerForm(): void {
     form().scrollIntoView({ block: 'nearest', behavior: 'smooth' });
     field('name').focus({ preventScroll: true });
   });
-  onClick('mcp-server-cancel', close);
+  // What was typed is there again the next time.
+  onClick('mcp-server-cancel', () => {
+    form().hidden = true;
+  });
   onClick('mcp-server-save', save);
   for (const name of FIELDS) onEnter(field(name), save);
   keepFields('mcp-server-form', FIELDS.map(field));

@@ -69,6 +69,7 @@ const KINDS: readonly Units[] = [
 const SCALES: Readonly<Record<string, number>> = { 千: 1000, 万: 10_000, 亿: 1e8 };
 /** Their amounts are also given in the smaller unit that they hold a thousand of or more: "5k" of a goal in km. */
 const SCALED = /^(?:k[mg]|公[里斤]|[千万亿].*)$/;
+export const isScaled = (unit: string): boolean => SCALED.test(plainSigns(unit));
 const HOLDS_SCALE = /[千万亿kw]/;
 
 /** The units that may stand behind a number, and how much the expected one is. */

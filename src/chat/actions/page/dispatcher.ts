@@ -1,10 +1,25 @@
-import { errorMessage, ownValue } from '../../../base/data/shared/objects';
+import { errorMessage, isRecord, ownValue } from '../../../base/data/shared/objects';
 import { followUp, modules } from '../../../shell/modules/page/modules';
 import { keeping } from '../../../shell/store/page/keep';
 import type { ChatAction } from '../shared/actions';
 import { NotFound, Refusal } from '../shared/fields';
 import { ACTION_KINDS } from './kinds';
 import type { ActionKind, Plan } from './kinds/kind';
+
+/** The names of fields that aren't written with "_". Models mix both. */
+const JOINED_NAMES = ['dueDate', 'bodyFat', 'taskId', 'taskName'];
+const withUnderscores = (name: string): string => name.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`);
+const FIELD_NAMES = new Map(JOINED_NAMES.map((name) => [withUnderscores(name), name]));
+
+function withKnownNames(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(withKnownNames);
+  if (!isRecord(value)) return value;
+  const fields = Object.entries(value).map(([name, content]) => {
+    const plain = withUnderscores(name);
+    return [FIELD_NAMES.get(plain) ?? plain, withKnownNames(content)];
+  });
+  return Object.fromEntries(fields);
+}
 
 export const kindOf = ({ type }: ChatAction): ActionKind | undefined => ownValue<ActionKind>(ACTION_KINDS, type);
 
@@ -15,7 +30,7 @@ export function meaningOf(action: ChatAction, now: Date): Meaning {
   try {
     const kind = kindOf(action);
     if (!kind) throw new Refusal('还不会做这件事');
-    return { plan: kind.plan(action, now) };
+    return { plan: kind.plan(withKnownNames(action) as ChatAction, now) };
   } catch (problem) {
     return { problem };
   }

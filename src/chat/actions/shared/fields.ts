@@ -31,6 +31,22 @@ export function textUnder(action: JsonRecord, field: string, others: readonly st
   return unnamed.length === 1 ? String(unnamed[0]![1]) : '';
 }
 
+/** How models write that there is nothing. */
+const NOTHING = /^(?:null|undefined|none|n\/a|无|没有|-)$/i;
+
+/** What a field says; "" for nothing. */
+export function saidIn(value: unknown): string {
+  const text = trimmedText(value);
+  return NOTHING.test(text) ? '' : text;
+}
+
+/** The one of these that a model has named, by its key or as the user reads it. */
+export function keyNamed<Key extends string>(names: Readonly<Record<Key, string>>, value: unknown): Key | undefined {
+  const text = saidIn(value).toLowerCase();
+  const keys = Object.keys(names) as Key[];
+  return keys.find((key) => key === text) ?? keys.find((key) => text && names[key].includes(text));
+}
+
 /** How a text is emptied on purpose. */
 export const CLEAR = '清空';
 
@@ -38,12 +54,12 @@ export const CLEAR = '清空';
 export function newText(value: unknown): string | undefined {
   const text = textOf(value);
   if (text.trim() === CLEAR) return '';
-  return text.trim() ? text : undefined;
+  return saidIn(text) ? text : undefined;
 }
 
 /** The only days that a field speaks of, as people and models write them. A day named in words counts from `now`. null: none. */
 export function daysOf(value: unknown, now: Date, leans: Calendar['leans']): Pick<SpokenDays, 'from' | 'to'> | null {
-  const text = trimmedText(value);
+  const text = saidIn(value);
   if (!text) return null;
   const today = localDateStr(now);
   const calendar = { today, leans, festivals: festivalsAround(today) };
@@ -68,7 +84,7 @@ export const dueDayOf = (value: unknown, now: Date): Day | null => daysOf(value,
 
 /** The time of a field, or the one that stands in that of the day: "明天下午3点". */
 export function clockOf(value: unknown, day: unknown): Clock | null {
-  const text = trimmedText(value);
+  const text = saidIn(value);
   if (!text) return timeIn(trimmedText(day))?.time ?? null;
   const time = readTime(text).value ?? timeIn(text)?.time;
   if (!time) throw new Refusal('时间看不懂');

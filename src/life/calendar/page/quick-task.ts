@@ -2,6 +2,7 @@ import { localDateStr } from '../../../base/data/shared/dates';
 import { onClick, setText } from '../../../base/dom/page/elements';
 import { type Field, focusEmpty } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
+import { say } from '../../../base/dom/page/read-fields';
 import { modules } from '../../../shell/modules/page/modules';
 import type { Day, RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
 import { type Edit, plainFields, RecordForm } from '../../../shell/ui/page/record-form';
@@ -30,7 +31,16 @@ export async function openTaskQuickModal(day: Day = localDateStr()): Promise<voi
   setText('task-quick-day', `${longDay(day)} ${weekdayName(day)}`);
 }
 
+/** "下午3点" to "4点": the end is in the afternoon, too. */
+function endsInAfternoon(start: string, end: string): boolean {
+  const afternoon = `${Number(end.slice(0, 2)) + 12}${end.slice(2)}`;
+  if (!start || !end || end > start || end >= '12:00' || afternoon <= start) return false;
+  say(fieldOf('end') as HTMLInputElement, `结束比开始还早，是 ${afternoon} 吗？`);
+  return true;
+}
+
 function store({ values: { text, start, end, priority, repeat } }: Edit<never, Texts>): boolean {
+  if (endsInAfternoon(start, end)) return false;
   const hours = [start, start && end].filter(Boolean).join('-');
   const added = modules.addTask?.(
     hours ? `${text.trim()}（${hours}）` : text.trim(),

@@ -27,7 +27,7 @@ export const findUnfinished = (today: Day): DiaryDraft | undefined => unfinished
 export async function keepDraft(
   place: DraftPlace,
   text: string,
-  before: Pick<DiaryDraft, 'original' | 'ownText'> = {},
+  before: Pick<DiaryDraft, 'original' | 'ownText' | 'movedTo'> = {},
 ): Promise<boolean> {
   drafts = withDraft(allDrafts(), place, { text, ...before }, Date.now());
   return (await Store.save('diaryDrafts', drafts))?.ok === true;

@@ -75,6 +75,17 @@ test('a draft outlives a newer text of its diary, which stays when the draft is 
   expect(stored()).toMatchObject([{ content: '改到一半' }, { id: WRITTEN.id, content: '手机上写的' }]);
 });
 
+test('another day that was chosen for a diary is still chosen when the editor opens again', async () => {
+  const day = byId('diary-date') as HTMLInputElement;
+  day.value = '2025-06-01';
+  day.dispatchEvent(new Event('change'));
+  byId('diary-cancel-btn').click();
+  open();
+  expect(day.value).toBe('2025-06-01');
+  await save();
+  expect(stored()).toMatchObject([{ id: WRITTEN.id, date: '2025-06-01', content: WRITTEN.content }]);
+});
+
 test('what is written in focus mode belongs to its diary, also when another one opens over it', async () => {
   const other = { ...WRITTEN, id: 'diary_1_2', date: '2025-06-04', content: '另一篇' };
   await Store.save('diaries', [WRITTEN, other]);

@@ -65,7 +65,9 @@ function showCount(): void {
 async function storeDraft(): Promise<void> {
   if (editorText() === suggested) return;
   const typedAt = place;
-  const isKept = await keepDraft(typedAt, editorText(), { original, ownText });
+  const movedTo = chosenDate === place.date ? undefined : chosenDate;
+  const isChanged = editorText() !== untouched || movedTo !== undefined;
+  const isKept = await keepDraft(typedAt, isChanged ? editorText() : '', { original, ownText, movedTo });
   if (!isKept) showEditorStatus('⚠️ 草稿保存失败（本地存储已满），请尽快点「保存日记」正式保存');
   else if (typedAt === place && !autosave.isPending)
     showEditorStatus(`草稿已保存 · ${new Date().toLocaleTimeString('zh-CN', { hour12: false })}`);
@@ -112,7 +114,7 @@ function fill(stored: string): void {
   suggested = null;
   ownText = draft?.ownText;
   showText(draft?.text ?? stored);
-  untouched = draft ? null : editorText();
+  untouched = draft && draft.text !== draft.original ? null : editorText();
   const isChanged = place.diaryId !== null && original !== stored;
   const note = isChanged ? ' · 这篇日记后来在别处改过，保存时两份都会留下' : '';
   showEditorStatus(draft ? `已恢复草稿${note}` : '');
@@ -141,7 +143,7 @@ function showPlace(next: DraftPlace, stored: () => string): void {
   area().style.textAlign = '';
   place = next;
   fill(stored());
-  chooseDate(place.date);
+  chooseDate(findDraft(place)?.movedTo ?? place.date);
 }
 
 /** As long as nothing is typed, the editor follows what another device or the chat makes of the diary. */
@@ -153,8 +155,10 @@ function followDiary(): void {
 /** A written diary takes its text along: saved with that of another day, it would lose its own. */
 function showDay(date: Day): void {
   if (!parseDay(date)) return;
-  if (place.diaryId) chooseDate(date);
-  else showPlace({ date, diaryId: null }, () => textOfDay(date));
+  if (place.diaryId) {
+    chooseDate(date);
+    autosave.soon();
+  } else showPlace({ date, diaryId: null }, () => textOfDay(date));
 }
 
 function step(days: number): void {
@@ -229,7 +233,7 @@ async function save(): Promise<void> {
   panel.inert = false;
   saving = false;
   if (!isStored) {
-    void keepDraft(saved, text, { original, ownText });
+    void keepDraft(saved, text, { original, ownText, movedTo: date });
     area().focus();
     return;
   }

@@ -33,7 +33,7 @@ export function originalOf({ original, savedAt }: DiaryDraft, stored: string, ch
 export function withDraft(
   drafts: readonly DiaryDraft[],
   place: DraftPlace,
-  written: Pick<DiaryDraft, 'text' | 'original' | 'ownText'>,
+  written: Pick<DiaryDraft, 'text' | 'original' | 'ownText' | 'movedTo'>,
   now: number,
 ): DiaryDraft[] {
   const oldest = addDays(new Date(now), -KEEP_DAYS).getTime();

@@ -89,3 +89,29 @@ test('in the page, a saved text makes room for the next one, also when it had be
   expect(await bar.save(({ values }) => stored.push(values.text), '')).toBe(true);
   expect([stored, text.value, Store.load('formDrafts')]).toEqual([['买牛奶'], '', []]);
 });
+
+test('who types on while a record is being stored writes the next one', async () => {
+  document.body.append(el('div', { id: 'line' }, el('input', { id: 'line-text' })));
+  const text = byId('line-text', HTMLInputElement)!;
+  const line = new RecordForm<never, { text: string }>({
+    id: 'line',
+    keys: [],
+    find: () => undefined,
+    show: () => ({ text: '' }),
+    ...plainFields(['text'], () => text),
+  });
+  line.begin();
+  const stored: string[] = [];
+  const store = ({ values }: { values: { text: string } }): void => {
+    stored.push(values.text);
+    void Store.save('userName', values.text);
+  };
+  const saves = [];
+  for (const typed of ['8', '9', '12']) {
+    text.value += typed;
+    saves.push(line.save(store, ''));
+    await Promise.resolve();
+  }
+  expect(await Promise.all(saves)).toEqual([true, true, true]);
+  expect([stored, text.value]).toEqual([['8', '9', '12'], '']);
+});

@@ -78,7 +78,8 @@ export function plainFields<Name extends string>(names: readonly Name[], fieldOf
 export class RecordForm<R extends object, V extends object> {
   readonly dialog: Dialog;
   private at: Filling<R, V> | undefined;
-  private isSaving = false;
+  /** What is being stored. In the page only until its fields are free for the next record. */
+  private saving: Filling<R, V> | undefined;
   private readonly autosave = new Autosave(() => this.keepDraft());
   private readonly restored = el('p', { class: 'hint', role: 'status' }, '上次没存下的内容还在。');
 
@@ -125,16 +126,16 @@ export class RecordForm<R extends object, V extends object> {
    */
   async save(store: (edit: Edit<R, V>) => unknown, done: string): Promise<boolean | null> {
     const { at, root } = this;
-    if (!at || this.isSaving || this.dialog.isLeaving || holdsUnread(root)) return false;
+    if (!at || this.saving || this.dialog.isLeaving || holdsUnread(root)) return false;
     const edit = this.edit(at);
     if (at.id && Object.keys(edit.changes).length === 0) {
       this.leave();
       return null;
     }
     if (edit.isJoined && !this.hasRoomFor(at, edit)) return false;
-    this.isSaving = true;
+    this.saving = at;
     const isStored = await this.write(at, edit, store).finally(() => {
-      this.isSaving = false;
+      if (this.saving === at) this.saving = undefined;
     });
     if (!isStored) {
       this.autosave.soon();
@@ -262,6 +263,7 @@ export class RecordForm<R extends object, V extends object> {
     const startNext = (): void => {
       keepFormDraft(this.parts.id, at.id);
       this.fill(this.next);
+      this.saving = undefined;
       this.parts.first?.().focus();
     };
     const isStored = await clearedWhen(kept, fields, startNext);
@@ -274,7 +276,7 @@ export class RecordForm<R extends object, V extends object> {
 
   private keepDraft(): void {
     const { at } = this;
-    if (!at || this.isSaving) return;
+    if (!at || this.saving) return;
     const typed = this.changes(at);
     const names = Object.keys(typed);
     const seen = Object.fromEntries(names.map((name) => [name, at.seen[name as keyof V]]));
@@ -284,7 +286,7 @@ export class RecordForm<R extends object, V extends object> {
   /** What nobody has touched shows what others make of it, and the day. */
   follow(): void {
     const { at, parts } = this;
-    if (!at || this.isSaving || !this.isInUse) return;
+    if (!at || this.saving || !this.isInUse) return;
     const record = (at.id && parts.find(at.id)) || undefined;
     if (at.id && !record) return;
     at.record = record;

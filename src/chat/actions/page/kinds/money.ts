@@ -5,7 +5,18 @@ import { followUp, modules } from '../../../../shell/modules/page/modules';
 import { Store } from '../../../../shell/store/page/store';
 import type { TransactionRecord } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
-import { dayOf, daysOf, knownDayOf, moneyOf, newText, Refusal, textOf, trimmedText } from '../../shared/fields';
+import {
+  dayOf,
+  daysOf,
+  keyNamed,
+  knownDayOf,
+  moneyOf,
+  newText,
+  Refusal,
+  saidIn,
+  textOf,
+  trimmedText,
+} from '../../shared/fields';
 import { fewFound, identified, meantBy, namedBy, oneFound } from '../../shared/matching';
 import { type ActionKind, before, type Plan, reached, targetsOf } from './kind';
 import { listOf, realChanges } from './lists';
@@ -19,6 +30,19 @@ const wordOf = ({ note, category }: TransactionRecord): string => note || catego
 
 function redraw(): void {
   followUp(() => modules.renderAccountingView?.('today'));
+}
+
+const TYPES = { expense: '支出', income: '收入' };
+
+/** What isn't said follows from the category: only incomes have "工资". */
+function typeOf({ txn_type, category }: ChatAction): TransactionType {
+  const isIncome = [categoriesOf('income'), categoriesOf('expense')].map((names) =>
+    names.includes(trimmedText(category)),
+  );
+  if (!saidIn(txn_type)) return isIncome[0] && !isIncome[1] ? 'income' : 'expense';
+  const type = keyNamed(TYPES, txn_type);
+  if (!type) throw new Refusal('没说清楚是收入还是支出');
+  return type;
 }
 
 function priceOf(value: unknown): number {
@@ -58,7 +82,7 @@ function changesOf(record: TransactionRecord, action: ChatAction, now: Date): Pa
 function transactionsToDelete(action: ChatAction, now: Date): [TransactionRecord[], string] {
   const word = trimmedText(action.note);
   const day = knownDayOf(action.date, now);
-  const value = trimmedText(action.amount) === '' ? null : moneyOf(action.amount);
+  const value = saidIn(action.amount) ? moneyOf(action.amount) || null : null;
   const known = identified(action, listOf('transactions'));
   const named = [day, value && `¥${value}`, word].filter(Boolean).join(' · ');
   if (known || (action.id && !named)) return [fewFound(known ?? [], WHAT), named];
@@ -85,13 +109,13 @@ export const moneyKinds = {
         : PRESET_CATEGORIES;
       return `txn_type（"expense" 支出，"income" 收入）、category（支出选 ${expense.join('、')}；收入选 ${income.join('、')}）、amount（数字）、date（YYYY-MM-DD）、note（选填）`;
     },
-    plan({ txn_type, category, amount, date, note }, now) {
-      const type = txn_type || 'expense';
-      if (type !== 'expense' && type !== 'income') throw new Refusal('没说清楚是收入还是支出');
+    plan(action, now) {
+      const { category, amount, date, note } = action;
+      const type = typeOf(action);
       const value = priceOf(amount);
       const day = dayOf(date, now);
-      const name = categoryOf(category, type);
-      const words = [type === 'income' ? '收入' : '支出', name, `¥${value}`, day, textOf(note)];
+      const name = categoryOf(saidIn(category) || '其他', type);
+      const words = [TYPES[type], name, `¥${value}`, day, textOf(note)];
       return {
         line: words.filter(Boolean).join(' · '),
         act() {

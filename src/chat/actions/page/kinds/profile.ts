@@ -1,25 +1,23 @@
+import { localDateStr } from '../../../../base/data/shared/dates';
 import { ownValue } from '../../../../base/data/shared/objects';
+import { spokenDay } from '../../../../base/data/shared/spoken-days';
 import { keep } from '../../../../shell/store/page/keep';
 import { Store } from '../../../../shell/store/page/store';
 import type { UserData } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
-import { CLEAR, newText, Refusal, textOf, trimmedText } from '../../shared/fields';
+import { CLEAR, keyNamed, newText, Refusal, textOf, trimmedText } from '../../shared/fields';
 import { type ActionKind, before } from './kind';
 
-/** A leap year: birthdays have no year. */
-const LEAP_YEAR = 2024;
-
-/** "M-D" without leading zeros; undefined when there is no such day. */
+/** "M-D" without leading zeros, of a day with its year or without; undefined when there is no such day. */
 function birthdayOf(value: unknown): string | undefined {
-  const [, month, day] = (/^\s*(\d+)\s*-\s*(\d+)\s*$/.exec(textOf(value)) ?? []).map(Number);
-  const date = new Date(LEAP_YEAR, month! - 1, day);
-  return date.getMonth() === month! - 1 && date.getDate() === day ? `${month}-${day}` : undefined;
+  const day = spokenDay(textOf(value), { today: localDateStr(), leans: 'future' });
+  return day?.split('-').slice(1).map(Number).join('-');
 }
 
 const oneOf =
   (names: Readonly<Record<string, string>>) =>
   (value: unknown): string | undefined =>
-    ownValue(names, value) && textOf(value);
+    keyNamed(names, value);
 
 interface Fact {
   field: string;
@@ -72,7 +70,7 @@ export const profileKinds = {
     label: '设置 MBTI',
     fields: 'mbti（四个字母，如 "INTP"）',
     plan(action) {
-      const mbti = trimmedText(action.mbti);
+      const [mbti] = /^[EI][NS][FT][JP]/.exec(trimmedText(action.mbti).toUpperCase()) ?? [];
       if (!mbti) throw new Refusal('没说是哪种类型');
       const old = trimmedText(storedUser().mbti);
       return { line: mbti, details: old ? [before(old)] : [], act: () => saveUser({ mbti }) };

@@ -1,4 +1,5 @@
 import { roundTo } from '../../../../base/data/shared/numbers';
+import { isScaled } from '../../../../base/data/shared/quantities';
 import { modules } from '../../../../shell/modules/page/modules';
 import type { StudyGoal } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
@@ -63,6 +64,8 @@ export const studyKinds = {
       const { id, title, completed, total, unit } = goal;
       const step = amountOf(action.delta, { unit }, action.unit);
       if (!step) throw new Refusal(trimmedText(action.delta) ? '进度看不懂' : '没说进度是多少');
+      // Nobody writes 3000 万字 of 20 in a day: it was told in a smaller unit.
+      if (step > total && isScaled(unit)) throw new Refusal(`${step}${unit}比整个目标还多，没说清楚是多少`);
       const after = progressAfter(goal, step);
       if (after < 0) throw new Refusal('进度不能小于 0');
       if (after === completed) throw new Refusal('这个目标已经完成了');

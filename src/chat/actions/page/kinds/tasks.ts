@@ -6,14 +6,14 @@ import { followUp, modules } from '../../../../shell/modules/page/modules';
 import { keep } from '../../../../shell/store/page/keep';
 import type { Day, TaskRecord } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
-import { clockOf, dueDayOf, NotFound, Refusal, textUnder, trimmedText } from '../../shared/fields';
+import { clockOf, dueDayOf, keyNamed, NotFound, Refusal, textUnder, trimmedText } from '../../shared/fields';
 import { fewFound, found, identified, MAX_DELETED, meantBy, namedBy, oneFound } from '../../shared/matching';
 import { PERIODS, type Period, periodIn, repeatOf } from '../../shared/task-fields';
 import { type ActionKind, type Plan, reached, targetsOf } from './kind';
 import { changed, listOf } from './lists';
 
 const WHAT = '这条任务';
-const FIELDS = ['period', 'priority', 'repeat', 'dueDate', 'time'];
+const FIELDS = ['period', 'priority', 'repeat', 'dueDate', 'date', 'time'];
 const PRIORITIES = { high: '·高优先', medium: '·中优先', low: '·低优先' };
 const UNITS = { daily: '天', weekly: '周', monthly: '个月' };
 /** What can be done with many tasks: days from today, or null to finish them. */
@@ -26,22 +26,19 @@ const BATCHES = new Map<unknown, readonly [name: string, days: number | null]>([
 
 type NewTask = Pick<TaskRecord, 'text' | 'dueDate' | 'time' | 'priority' | 'repeat'> & { period: Period };
 
-function keyIn<Key extends string>(names: Record<Key, string>, value: unknown): Key | null {
-  return (Object.keys(names) as Key[]).find((key) => key === value) ?? null;
-}
-
 /** The list to which an action adds, unless an item names its own. */
 const periodOf = ({ period }: JsonRecord): Period => periodIn(period) ?? 'daily';
 
 function newTask(fields: JsonRecord, now: Date): NewTask {
   const text = textUnder(fields, 'text', FIELDS).trim();
   if (!text) throw new Refusal('没说要做什么');
+  const day = fields.dueDate ?? fields.date;
   return {
     text,
     period: periodOf(fields),
-    dueDate: dueDayOf(fields.dueDate, now),
-    time: clockOf(fields.time, fields.dueDate),
-    priority: keyIn(PRIORITIES, fields.priority),
+    dueDate: dueDayOf(day, now),
+    time: clockOf(fields.time, day),
+    priority: keyNamed(PRIORITIES, fields.priority) ?? null,
     repeat: repeatOf(fields.repeat),
   };
 }

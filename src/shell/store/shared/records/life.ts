@@ -16,6 +16,7 @@ export interface DiaryDraft {
   diaryId: string | null; // the diary being changed; null: a new one
   text: string;
   original?: string; // what the written diary held when the change was begun
+  movedTo?: Day; // the other day that was chosen for the written diary
   ownText?: string; // what the user had written before a model's text took its place
   savedAt: Ms;
 }
