@@ -2,6 +2,7 @@ import { html, nothing, render } from 'lit-html';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { wordsIn } from '../../../base/data/shared/text';
 import { byId, onClick } from '../../../base/dom/page/elements';
+import { clearedWhen } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import type { SensitiveRule } from '../../../shell/bridge/shared/types';
 import { emptyNote } from '../../../shell/settings/page/empty-note';
@@ -79,34 +80,38 @@ async function addRule(): Promise<void> {
   const [name, value] = [field('rule-name').value.trim(), field('rule-value').value.trim()];
   if (!name || !value) return void showAlert('规则名与内容必填');
   const isKeyword = field('rule-kind').value === 'keyword';
-  try {
-    await request('security:sensitive-save-rule', {
-      id: `sr-${Date.now().toString(36)}`,
-      name,
-      capability: isKeyword ? 'keyword' : 'regex',
-      decision: field('rule-decision').value as SensitiveRule['decision'],
-      enabled: true,
-      source: 'user',
-      ...(isKeyword ? { keywords: wordsIn(value) } : { pattern: value }),
-    });
-    field('rule-name').value = field('rule-value').value = '';
-    changed.emit('sensitive');
-  } catch (error) {
-    tellFailure('保存失败', error);
-  }
+  const saved = request('security:sensitive-save-rule', {
+    id: `sr-${Date.now().toString(36)}`,
+    name,
+    capability: isKeyword ? 'keyword' : 'regex',
+    decision: field('rule-decision').value as SensitiveRule['decision'],
+    enabled: true,
+    source: 'user',
+    ...(isKeyword ? { keywords: wordsIn(value) } : { pattern: value }),
+  });
+  await clearWhen(saved, '保存失败', ['rule-name', 'rule-value']);
+}
+
+/** What is typed meanwhile stays. */
+async function clearWhen(saved: Promise<unknown>, failed: string, names: readonly string[]): Promise<void> {
+  const isSaved = saved.then(
+    () => true,
+    (error) => {
+      tellFailure(failed, error);
+      return false;
+    },
+  );
+  if (await clearedWhen(isSaved, names.map(field))) changed.emit('sensitive');
 }
 
 /** The only place where a secret leaves the page, and it never comes back. */
 async function addEntry(): Promise<void> {
   const [name, plaintext] = [field('entry-name').value.trim(), field('entry-plaintext').value];
   if (!name || !plaintext) return void showAlert('名称与明文必填');
-  try {
-    await request('security:sensitive-save-entry', { name, plaintext });
-    field('entry-name').value = field('entry-plaintext').value = '';
-    changed.emit('sensitive');
-  } catch (error) {
-    tellFailure('登记失败', error);
-  }
+  await clearWhen(request('security:sensitive-save-entry', { name, plaintext }), '登记失败', [
+    'entry-name',
+    'entry-plaintext',
+  ]);
 }
 
 async function preview(): Promise<void> {
