@@ -75,6 +75,7 @@ function renderTrendChart() {
 
 /** In thousands once the values reach them. */
 function axisLabel(value: number, max: number): string {
+  if (value === 0) return '¥0';
   if (max < 1000) return `¥${Math.round(value)}`;
   return `¥${roundTo(value / 1000, 1).toFixed(max < 1_000_000 ? 1 : 0)}k`;
 }
