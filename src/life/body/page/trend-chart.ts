@@ -23,7 +23,7 @@ interface Column {
   points: { metric: Metric; value: number; y: number }[];
 }
 
-const MARGIN = { top: 24, right: 30, bottom: 30, left: 50 };
+const MARGIN = { top: 24, right: 40, bottom: 30, left: 50 };
 const MAX_LABELLED_DAYS = 10;
 /** Days nearer to each other than this many pixels are no longer told apart. */
 const CROWDED = 3;
@@ -123,11 +123,11 @@ interface Label extends Dot {
   color: string;
 }
 
-/** Of a single line with few days every value, else the last. */
+/** Of a single line with few days every value, else the last one at the line's end. */
 function labelsOf({ color }: Metric, dots: readonly Dot[], isAlone: boolean): Label[] {
-  const labelled = isAlone && columns.length <= MAX_LABELLED_DAYS ? dots : dots.slice(-1);
-  return labelled.map((dot) => {
-    const place = dots.indexOf(dot);
+  if (!isAlone || columns.length > MAX_LABELLED_DAYS)
+    return dots.slice(-1).map(({ x, y, value }) => ({ x: x + LABEL.width / 2 + 6, y, value, color }));
+  return dots.map((dot, place) => {
     const [across, down] = besideLine(dot, dots[place - 1], dots[place + 1]);
     return { x: dot.x + across, y: dot.y + down, value: dot.value, color };
   });
