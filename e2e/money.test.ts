@@ -80,14 +80,14 @@ test('a month of spending can be booked, read, changed and deleted with the keyb
   await page.click('#filter-clear');
   await page.clock.setSystemTime(new Date('2026-04-01T08:00:00'));
   await page.evaluate(() => window.dispatchEvent(new Event('focus')));
-  expect(await text('#month-nav-label')).toBe('2026年4月');
+  expect(await text('#month-nav-label')).toBe('2026 年 4月');
   expect(await page.inputValue('#budget-input')).toBe('');
   await page.fill('#budget-input', '300');
   await page.click('#budget-save-btn');
   await page.getByText('预算已保存').waitFor();
   expect(await page.evaluate(() => window.Store?.load('budgets'))).toEqual({ '2026-03': 250, '2026-04': 300 });
   await page.click('[data-view=yearly]');
-  await page.locator('#year-nav-label >> text=2026年').waitFor();
+  await page.locator('#year-nav-label >> text=2026 年').waitFor();
   expect(await text('#total-expense')).toBe('¥240.00');
   await page.click('#year-prev-btn');
   expect(await text('#transaction-list')).toBe('暂无账单记录');
