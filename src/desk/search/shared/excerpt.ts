@@ -22,10 +22,15 @@ function startOf(text: string, match: number, word: string, { before, seen }: Ex
   return /^\d/.test(text.slice(start)) ? start - cut.length : start;
 }
 
+/** How much of a number stands behind a cut through it. */
+const numberAcross = (text: string, cut: number): number =>
+  /[\d.,]$/.test(text.slice(0, cut)) ? (/^[\d.,]*\d/.exec(text.slice(cut))?.[0].length ?? 0) : 0;
+
 /** The text with the first match of a lower-cased word in view, without line breaks; its beginning when it doesn't hold the word. */
 export function excerpt(text: string, word: string, size: ExcerptSize): string {
   const start = startOf(text, text.toLowerCase().indexOf(word), word, size);
-  const end = Math.max(start + size.length, start + size.before + word.length);
+  const length = Math.max(size.length, size.before + word.length);
+  const end = start + length + numberAcross(text, start + length);
   const part = text
     .slice(start, end)
     // Halves of a character that the cut went through.

@@ -166,6 +166,7 @@ test('an excerpt cuts no character in half, and the beginning stands for a text 
   expect(excerpt('一😀三四五六七八', '五', size)).toBe('…三四五六七…');
   expect(excerpt('一二三四五六七😀八', '六', size)).toBe('…三四五六七…');
   expect(excerpt('一二三四五六七', '八', size)).toBe('一二三四五六…');
+  expect(excerpt('房租一共2800.50元', '房租', size)).toBe('房租一共2800.50…');
   expect(excerpt('一\n\n二', '二', size)).toBe('一 二');
 });
 
