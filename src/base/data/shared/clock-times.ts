@@ -7,7 +7,7 @@ const NUMBER = `${DIGIT}{1,3}`;
 const PART = '凌晨|清晨|早上|早晨|今早|上午|早|中午|下午|午后|傍晚|晚上|今晚|晚|夜里|半夜|深夜';
 /** "15:30", "下午3点半", "晚上八点一刻", "3:30 pm". "3点5" and "15:3" may be half of a time. */
 const SAID = new RegExp(
-  `(?:(${PART})\\s*)?(?<![\\d.:第])(${NUMBER})\\s*([:点时])\\s*(?:钟|整|(半|[一三]刻|${NUMBER}分|${DIGIT}{2,3})(?!\\d))?(?::00)?\\s*([ap]\\.?m\\.?)?`,
+  `(?:(${PART})\\s*)?(?<![\\d.:第])(${NUMBER})\\s*([:点时]|(?=\\s*[ap]\\.?m(?![a-z])))\\s*(?:钟|整|(半|[一三]刻|${NUMBER}分|${DIGIT}{2,3})(?!\\d))?(?::00)?\\s*([ap]\\.?m\\.?)?`,
 );
 const ALL = new RegExp(`^${SAID.source}$`);
 
@@ -32,7 +32,7 @@ function hourOf(number: number, part = '', half = ''): number | null {
   if (!part || number > 12) return number;
   if (/夜/.test(part) && number < 6) return number;
   const isNight = /[晚夜]/.test(part);
-  if (isNight && (number === 12 || number < 5)) return null;
+  if (number === 0 || (isNight && (number === 12 || number < 5))) return null;
   return number === 12 ? 12 : number + 12;
 }
 

@@ -38,6 +38,10 @@ test.each<[string, string | null, string?, number?, string?, string?]>([
   ['上周打车100', null],
   ['明天3点开会', null],
   ['写两点建议', null],
+  ['写下周计划', null],
+  ['2小时后开会', null],
+  ['付了房租2800押金500', null],
+  ['Netflix 会员 $15', null],
   ['每周五写周报', null],
   ['明天15:00-16:00开会', null],
 ])('@quick %s is a %s', (entry, txn_type, category, amount, note, date = '2026-01-31') => {
@@ -61,6 +65,7 @@ test.each([
   ['交报告 2/20', '交报告', '2026-02-20'],
   ['明晚七点和小王去吃饭', '和小王去吃饭', '2026-02-01', '19:00'],
   ['周五前交作业', '交作业', '2026-02-06'],
+  ['别忘了明天去取钱', '别忘了 去取钱', '2026-02-01'],
   ['打电话 10086', '打电话 10086', '2026-01-31'],
 ])('@quick %s is a task', (entry, text, dueDate, time?: string) => {
   const task = { type: 'add_task', text, period: 'daily', dueDate, ...(time && { time }) };

@@ -16,7 +16,7 @@ const CATEGORIES: readonly Category[] = [
   // Whose money it is says more than what it was for: "报销机票".
   { category: '工资', type: 'income', words: /工资|奖金|兼职|报销|理财|(?<![发给送].*)红包/ },
   { category: '赠与', type: 'income', words: /压岁钱|给我[转打发]/ },
-  { category: '其他', type: 'income', words: /退款|退费|利息|收益|分红|稿费|返现|还我/ },
+  { category: '其他', type: 'income', words: /退[款费回了还]|利息|收益|分红|稿费|返现|还我/ },
   {
     category: '餐饮',
     words: /饭|餐|面包|外卖|食堂|小吃|奶茶|咖啡|饮料|水果|零食|早餐|午饭|晚饭|午餐|晚餐|买菜|食材/,
@@ -31,11 +31,13 @@ const CATEGORIES: readonly Category[] = [
 const TASK_VERBS = /交|完成|做|写|买|去|开会|提交|整理|复习|打电话/;
 /** Of these, what costs nothing: "打电话 10086" and "整理照片 2026" are no sums. */
 const UNPAID = /完成|写|开会|提交|整理|复习|打电话/;
-/** "每周五写周报" is more than one task. */
-const REPEATED = /每(?:天|日|晚|早|个?月|年|周|星期|礼拜)/;
+/** "每周五写周报" is more than one task, and "2小时后开会" and "过几天" need more than a calendar. */
+const OPEN = /每(?:天|日|晚|早|个?月|年|周|星期|礼拜)|(?:小时|分钟|钟头|刻钟)[之以]?后|过几天/;
 
 /** Letters, digits and signs before a number make it a part of something else: "T2", "30-40", "第3", "x2". */
-const PART_OF_MORE = /[\p{Script=Latin}\d.:/第*×+~-]$/u;
+const PART_OF_MORE = /[\p{Script=Latin}\d.:/第*×+~$€£-]$/u;
+/** "房租2800押金500" may be two sums, and "去798看展60" is one. */
+const TWO_NUMBERS = /\p{Script=Han}\d{2,}\p{Script=Han}{2,}\d[\d.]*[元块]?$/u;
 const LONGEST_SUM = 20;
 /** "作业一" and "13800138000" are no sums, nor is "0571". */
 const NO_SUM = /^(?:[^\d十百千万块毛元]+|0\d+|\d{8,})$/;
@@ -61,7 +63,7 @@ interface Moment {
   time: string | undefined;
   /** What is neither. */
   rest: string;
-  /** A time is named, but not which one: "3点开会". */
+  /** A time is named, but not which one ("3点开会"), or a day that isn't when it is due ("写下周计划"). */
   isOpen: boolean;
 }
 
@@ -71,16 +73,20 @@ function momentOf(text: string, now: Date, leans: Calendar['leans']): Moment | n
   // Where it stands alone, "1/20" is no fraction; nor is "1.20" in front of all else.
   const entry = text.replace(/(?<=^|\s)(\d{1,2})\/(\d{1,2})(?=\s|$)|^(\d{1,2})\.(\d{1,2})(?=\s)/, '$1$3月$2$4日');
   const { days, clock, rest } = spokenMoment(entry, { today, leans, festivals: festivalsAround(today) });
-  if (days.length > 1) return null;
+  const [first] = days;
+  const [before, behind] = first
+    ? [rest.slice(0, first.index), rest.slice(first.index + first.length).trim()]
+    : ['', ''];
+  if (days.length > 1 || (TWO_NUMBERS.test(rest) && bookingsIn(rest)?.length === 1)) return null;
   return {
-    days: days[0],
+    days: first,
     time: clock?.time ?? undefined,
     rest: rest
-      .replace(days[0] || clock?.time ? /(?<=^|\s)(?:(?:之|以)?前(?![往台面])的?|的)/ : '', '')
+      .replace(first || clock?.time ? /(?<=^|\s)(?:(?:之|以)?前(?![往台面])的?|的)/ : '', '')
       .replace(/[。.！!]+$/, '')
       .trim()
       .replace(/\s{2,}/g, ' '),
-    isOpen: clock !== null && !clock.time,
+    isOpen: (clock !== null && !clock.time) || (TASK_VERBS.test(before) && behind !== '' && !TASK_VERBS.test(behind)),
   };
 }
 
@@ -129,6 +135,6 @@ function parseTask(entry: string, now: Date): ChatAction[] | null {
   const { days, time, rest: text = '', isOpen } = momentOf(entry, now, 'future') ?? {};
   const dueDate = days?.to ?? localDateStr(now);
   const isTask = time || TASK_VERBS.test(text) || bookingIn(text);
-  if (!text || !isTask || isOpen || REPEATED.test(entry) || dueDate < localDateStr(now)) return null;
+  if (!text || !isTask || isOpen || OPEN.test(entry) || dueDate < localDateStr(now)) return null;
   return [{ type: 'add_task', text, period: 'daily', dueDate, ...(time && { time }) }];
 }
