@@ -73,7 +73,7 @@ test('it searches on a site, follows a result into a new tab, fills in a form, s
   expect(await act('click', { text: '青瓷盖碗' })).toMatchObject({ success: true, title: '订购' });
   await act('type', { text: '姓名', input: '小满' });
   // What stands in fields is seen, too.
-  expect((await act('select', { text: '颜色', value: 'g' })).text).toMatch(/【填着的】[\s\S]*小满/);
+  expect((await act('select', { text: '颜色', value: 'g' })).text).toMatch(/【表单里】[\s\S]*小满/);
   await act('click', { text: '包装成礼物' });
   expect(await act('click', { text: '下单' })).toMatchObject({ text: '收到 name=小满&color=g&gift=on' });
   const picture = await act('screenshot');

@@ -28,7 +28,7 @@ export const STAY_INSIDE = `(() => {
 /** The text that is seen, also in fields and inside components, which a page's text leaves out. */
 export const VISIBLE_TEXT = `(() => {
   const texts = [document.body?.innerText];
-  const filled = [];
+  const inFields = [];
   const NO_TEXT = '[type=hidden], [type=password], [type=submit], [type=button], [type=reset], [type=image], [type=file], ' +
     '[type=range], [type=color]';
   const addField = (field) => {
@@ -38,8 +38,8 @@ export const VISIBLE_TEXT = `(() => {
     const names = [field.labels?.[0]?.innerText, field.ariaLabel, field.placeholder, beside?.textContent];
     const name = names.map((text) => (text ?? '').trim().split('\\n')[0]).find(Boolean) ?? '';
     const chosen = [...(field.selectedOptions ?? [])].map(({ text }) => text.trim()).join('、');
-    const value = isTick ? (field.checked ? '✓' : '') : chosen || field.value.trim();
-    if (value) filled.push((name && name.slice(0, 40).replace(/[:：]$/, '') + '：') + value);
+    const value = isTick ? (field.checked ? '✓' : '') : chosen || field.value.trim() || (field.placeholder && '（空）');
+    if (value) inFields.push((name && name.slice(0, 40).replace(/[:：]$/, '') + '：') + value);
   };
   const addComponents = (root) => {
     for (const field of root.querySelectorAll('input, textarea, select')) addField(field);
@@ -50,7 +50,7 @@ export const VISIBLE_TEXT = `(() => {
     }
   };
   addComponents(document);
-  if (filled.length > 0) texts.push('【填着的】', ...filled);
+  if (inFields.length > 0) texts.push('【表单里】', ...inFields);
   return texts.filter((text) => text?.trim()).join('\\n');
 })()`;
 
