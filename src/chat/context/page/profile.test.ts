@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { type ModelServer, startModelServer } from '../../../../e2e/servers/chat-model';
+import { held, type ModelServer, startModelServer } from '../../../../e2e/servers/chat-model';
 import { Store } from '../../../shell/store/page/store';
 import type { AiConfig } from '../../../shell/store/shared/records';
 import { maybeUpdateDailyUserProfile, postponeProfile, updateUserProfile } from './profile';
@@ -81,6 +81,18 @@ test('a message of the user goes first: the profile is written behind the next r
   expect(await first).toBe(false);
   server.answer({ text: [PROFILE] });
   expect(await refreshAt('07T09:01')).toBe(true);
+});
+
+test('what the user has cleared doesn’t come back with a profile that was being written', async () => {
+  const late = held({ text: [PROFILE] });
+  server.answer(late.answer);
+  const written = refreshAt('07T09:00');
+  await vi.waitFor(() => expect(server.requests).toHaveLength(1));
+  void Store.save('aiUserProfile', '');
+  void Store.save('aiUserProfileMeta', {});
+  late.give();
+  expect(await written).toBe(false);
+  expect(Store.load('aiUserProfile')).toBe('');
 });
 
 test('a profile that isn’t whole is none', async () => {

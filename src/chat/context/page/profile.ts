@@ -69,6 +69,8 @@ async function writeProfile(config: AiConfig, records: UserRecords, controller: 
   const question = [{ role: 'user' as const, content: source }];
   const options = { temperature: 0.35, maxTokens: 4096, timeoutMs: 120_000, controller };
   const result = readProfile(await callAPIStream(config, question, PROFILE_PROMPT, () => {}, options));
+  // The user has cleared what it was made of.
+  if (storedMeta().lastAttemptAt !== attempt.lastAttemptAt) return false;
   if ('refused' in result) {
     console.warn('[ai] 用户画像没有采用:', result.refused);
     return false;
