@@ -1,11 +1,14 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import { dirname, join, resolve, sep } from 'node:path';
+import { fileStamp } from '../../../../base/data/shared/dates';
 import { errorMessage, recordOf, recordsOf } from '../../../../base/data/shared/objects';
 import { moveFileSync, removeFileSync, replaceFileSync } from '../../../../base/files/main/atomic';
 import { isPathInside, isSafeFileName } from '../../../../base/files/main/paths';
 import { resolveRealPath } from '../../../../base/files/main/real-path';
+import { readUserText } from '../../../../base/files/main/user-text';
 import type { MemoryBundleFile, Ok } from '../../../../shell/bridge/shared/types';
 import { isInsideApprovedWorkspace } from '../../../security/main/workspace-trust';
+import { ownFolder } from '../../../tools/main/own-folder';
 import { INDEX_FILE, parseFrontmatter } from '../../shared/workspace-memory';
 import { markdownFiles, memoryFolder, updateMemoryIndex } from './memory-scan';
 
@@ -35,11 +38,22 @@ export function memoryBundle(request: unknown, userData: string): Answer {
 
 function readBundle(folder: string): Answer {
   if (!existsSync(folder)) return { ok: true, files: [], exists: false };
-  const files = markdownFiles(folder).map((filename) => {
+  const files = markdownFiles(folder).flatMap((filename) => {
     const path = join(folder, filename);
-    return { filename, content: readFileSync(path, 'utf8'), mtime: statSync(path).mtimeMs };
+    const content = readText(path);
+    return content === null ? [] : { filename, content, mtime: statSync(path).mtimeMs };
   });
   return { ok: true, files, exists: true };
+}
+
+/** null for what is no text. */
+function readText(path: string): string | null {
+  try {
+    return readUserText(path);
+  } catch (error) {
+    console.warn('memory-bundle 读不了:', errorMessage(error));
+    return null;
+  }
 }
 
 function writableFolder(dirPath: string): string | null {
@@ -52,6 +66,18 @@ interface NewFile {
   content: string;
 }
 
+/** Memories that others are about to replace stay in a folder of their own: nobody else has them. */
+function keepReplaced(folder: string, files: readonly NewFile[]): void {
+  const aside = ownFolder(dirname(dirname(folder)), 'memory-replaced');
+  if (!aside) throw new Error('工作区的 .lorwen/memory-replaced 是一个指向别处的链接');
+  const stamp = fileStamp(new Date());
+  for (const name of markdownFiles(folder)) {
+    const old = readFileSync(join(folder, name));
+    const isKept = files.some(({ filename, content }) => filename === name && old.equals(Buffer.from(content)));
+    if (name !== INDEX_FILE && !isKept) replaceFileSync(join(aside, stamp, name), old);
+  }
+}
+
 /** Afterwards the folder holds these memories and no others. What is new is there before anything old goes. */
 function writeBundle(folder: string, files: unknown): Answer {
   const isValid = ({ filename, content }: NewFile): boolean =>
@@ -61,6 +87,7 @@ function writeBundle(folder: string, files: unknown): Answer {
   if (valid.length === 0 && !isEmptied) return refuse('没有收到有效的记忆文件，原有记忆保持不变');
 
   mkdirSync(folder, { recursive: true });
+  keepReplaced(folder, valid);
   const now = Date.now();
   const asideOf = (filename: string): string => join(folder, `.${filename}.tmp-${now}`);
   for (const { filename, content } of valid) replaceFileSync(asideOf(filename), content);

@@ -167,6 +167,9 @@ test('pages replace all memories of a workspace, or none', () => {
   ];
   expect(bundle({ action: 'write', files })).toEqual({ ok: true, written: 2 });
   expect(names()).toEqual(['MEMORY.md', 'a.md', 'x.txt']);
+  const replaced = join(workDir, '.lorwen/memory-replaced');
+  const [time] = readdirSync(replaced);
+  expect(readFileSync(join(replaced, time!, 'old.md'), 'utf8')).toBe('旧');
   expect(text('MEMORY.md')).toBe('# MEMORY.md\n\n- [甲](a.md) — 说明');
   expect(bundle({ action: 'read' })).toMatchObject({ ok: true, exists: true, files: [{}, {}] });
   expect(bundle({ action: 'write', files: [] })).toEqual({ ok: true, written: 0 });

@@ -37,7 +37,8 @@ function ask({ title, text, copy, keep = '', cancel }: Question): Promise<Choice
   byId('memory-sync-keep')!.hidden = !keep;
   return new Promise((resolve) => {
     settle = resolve;
-    dialog.open(byId('memory-sync-copy'));
+    // Enter alone replaces nothing.
+    dialog.open(byId(keep ? 'memory-sync-keep' : 'memory-sync-copy'));
   });
 }
 
@@ -77,7 +78,7 @@ async function offerChoice(own: Memory[], other: Memory[], to: string): Promise<
     keep: '保留目标原有记忆',
     cancel: '取消',
   });
-  if (choice === 'copy') await write(own, to, '已用当前记忆覆盖目标工作区');
+  if (choice === 'copy') await write(own, to, '已用当前记忆覆盖目标工作区，原来的留在它的 .lorwen/memory-replaced 里');
   if (choice === 'keep') showToast('已保留目标工作区原有记忆');
 }
 
