@@ -20,7 +20,8 @@ function promptOf(systemPrompt = '', lacks: readonly string[] = [], platform = '
   });
   const write = (text: string) => writeFileSync(join(workDir, 'LORWEN.md'), text);
   writeFileSync(join(userData, 'persona.md'), '说话简短');
-  writeFileSync(join(userData, 'LORWEN.md'), '全局约定');
+  // 全局约定, as older editors on Windows write it.
+  writeFileSync(join(userData, 'LORWEN.md'), Buffer.from('c8abbed6d4bcb6a8', 'hex'));
   write('项目约定');
   return { ...app, prompt, write };
 }

@@ -5,7 +5,7 @@ import { localDateStr, weekdayOf } from '../../../base/data/shared/dates';
 import type { Dispose } from '../../../base/data/shared/disposers';
 import { recordOf } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
-import { readBusyFile } from '../../../base/files/main/busy';
+import { readUserText } from '../../../base/files/main/user-text';
 import { loadPersona } from '../../../chat/context/main/persona-file';
 import { userFactLines, userRuleLines } from '../../../chat/context/shared/user-facts';
 import type { MainContext } from '../../../shell/start/main/context';
@@ -61,7 +61,7 @@ function userLines({ store }: MainContext): string {
 
 function guidelines(folder: string): string {
   try {
-    return cutText(readBusyFile(join(folder, GUIDELINES)).toString().trim(), MAX_GUIDELINES, '\n（后面的没有放进来）');
+    return cutText((readUserText(join(folder, GUIDELINES)) ?? '').trim(), MAX_GUIDELINES, '\n（后面的没有放进来）');
   } catch {
     return '';
   }

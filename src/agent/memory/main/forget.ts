@@ -1,20 +1,21 @@
 import { dirname, join } from 'node:path';
 import { parseJson, recordOf, recordsOf } from '../../../base/data/shared/objects';
+import { clausesOf } from '../../../base/data/shared/sayings';
 import { asText, cutText } from '../../../base/data/shared/text';
 import { replaceFileSync } from '../../../base/files/main/atomic';
 import { readTextFile, safeRead } from '../../../base/files/main/text-file';
 import type { MemoryEntry } from '../../../shell/store/shared/records';
 import type { ToolContext } from '../../tools/main/context';
-import { withoutClauses } from '../shared/clauses';
+import { newLines } from '../shared/clauses';
 import { isAbout, pairsOf } from '../shared/tokenize';
 import { getPaths, listDailyEntries, memoryQueue } from './conveyor/files';
 import { keptFragments } from './conveyor/fragments';
-import { normalizePinText, readPinnedLines, saysWanted } from './conveyor/pinned';
+import { readPinnedLines, saysWanted, wantedIn, withoutWanted } from './conveyor/pinned';
 import { getFactStore } from './facts/fact-store';
 import { memoryFolder, readMemoryBody, scanMemoryFiles } from './workspace/memory-scan';
 
 const MAX_STANDING = 10;
-const MAX_SHOWN = 100; // characters
+const MAX_SHOWN = 200; // characters
 
 /** What is remembered, in one of the places where that is. */
 interface Standing {
@@ -29,41 +30,49 @@ const notedFiles = (memoryDir: string): { place: string; path: string }[] => [
   { place: '长期印象', path: getPaths(memoryDir).longterm },
 ];
 
-/** Takes a fact out of all that models have noted down of the user, and gives the places where it stood. */
-export function forgetNoted(memoryDir: string, query: string): string[] {
-  const wanted = normalizePinText(query);
+/** Where a fact stood that is forgotten, and what has stayed of those lines: it may speak of the same. */
+interface Forgotten {
+  places: string[];
+  left: string[];
+}
+
+/** Takes a fact out of all that models have noted down of the user. */
+export function forgetNoted(memoryDir: string, query: string): Forgotten {
+  const wanted = wantedIn(query);
   // A single character, or "用户" alone, stands in nearly everything.
-  if (pairsOf(wanted).size === 0) return [];
-  const places = forgetInFiles(memoryDir, wanted);
+  if (pairsOf(wanted).size === 0) return { places: [], left: [] };
+  const { places, left } = forgetInFiles(memoryDir, wanted);
   // What is being worked into a summary just now comes back with it.
   void memoryQueue
     .run(memoryDir, () => forgetInFiles(memoryDir, wanted))
     .catch((error) => console.warn('[memory] 忘掉的内容没有清理完:', error));
   const facts = getFactStore(memoryDir);
   const isGone = facts.removeAll(({ content }) => saysWanted(content, wanted)) > 0;
-  return isGone ? [...places, '事实记忆'] : places;
+  return { places: isGone ? [...places, '事实记忆'] : places, left };
 }
 
-function forgetInFiles(memoryDir: string, wanted: string): string[] {
-  const shortened = (text: string): string => withoutClauses(text, (clause) => saysWanted(clause, wanted));
+function forgetInFiles(memoryDir: string, wanted: string): Forgotten {
   for (const path of keptFragments(memoryDir)) {
     const fragment = recordOf(parseJson(readTextFile(path)));
     const said = asText(fragment.transcript);
-    const transcript = shortened(said);
+    const transcript = withoutWanted(said, wanted);
     if (transcript !== said) replaceFileSync(path, JSON.stringify({ ...fragment, transcript }));
   }
-  return notedFiles(memoryDir).flatMap(({ place, path }) => {
+  const forgotten: Forgotten = { places: [], left: [] };
+  for (const { place, path } of notedFiles(memoryDir)) {
     const text = readTextFile(path);
-    const rest = shortened(text);
-    if (rest === text) return [];
+    const rest = withoutWanted(text, wanted);
+    if (rest === text) continue;
     replaceFileSync(path, rest);
-    return place;
-  });
+    forgotten.places.push(place);
+    forgotten.left.push(...newLines(text.split('\n'), rest.split('\n')));
+  }
+  return forgotten;
 }
 
 /** What else may speak of a fact, also where only the user can forget it. */
 export function whatStands(query: string, { memoryDir, store, workDir }: Places): Standing[] {
-  const wanted = normalizePinText(query);
+  const wanted = wantedIn(query);
   if (!wanted) return [];
   const lines = (place: string, text: string): Standing[] => text.split('\n').map((line) => ({ place, text: line }));
   const folder = workDir ? memoryFolder(workDir) : null;
@@ -83,6 +92,7 @@ export function whatStands(query: string, { memoryDir, store, workDir }: Places)
       lines(`工作区记忆 ${filename}`, `${description ?? ''}\n${readMemoryBody(filePath) ?? ''}`),
     ),
   ];
-  const near = all.filter(({ text }) => isAbout(text, wanted));
+  const subjects = [wanted, ...clausesOf(wanted)];
+  const near = all.filter(({ text }) => subjects.some((subject) => isAbout(text, subject)));
   return near.slice(0, MAX_STANDING).map(({ place, text }) => ({ place, text: cutText(text.trim(), MAX_SHOWN, '…') }));
 }

@@ -2,15 +2,16 @@
 const ENDS = /[，。；！：、“”「」（）…\n]+|[,;!:."()]+(?=\s|\P{ASCII}|$)/u;
 const BULLET = /^\s*[-*•]\s+/gm;
 
-/** Blanks count only between words that need them. */
-const plain = (clause: string): string =>
+/** Without what makes no difference: blanks count only between words that need them. */
+export const plainText = (clause: string): string =>
   clause
     .trim()
     .toLowerCase()
     .replace(/\s+/g, ' ')
     .replace(/(?<=\P{ASCII}) | (?=\P{ASCII})/gu, '');
 
-const clausesOf = (text: string): string[] => text.replace(BULLET, '').split(ENDS).map(plain).filter(Boolean);
+export const clausesOf = (text: string): string[] =>
+  text.replace(BULLET, '').split(ENDS).map(plainText).filter(Boolean);
 
 /** Whether a text tells everything that another one does, clause by clause: one sign more can make it the contrary. */
 export function saysAll(text: string, other: string): boolean {

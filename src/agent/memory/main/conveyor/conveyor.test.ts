@@ -135,6 +135,7 @@ test.each([
     'knows only what is new',
     '- 用户打算五月去京都旅行，为期两周，正在对比不同航空公司的机票价格，还没有决定哪一天出发',
   ],
+  ['drops half', '- 用户住在杭州，在一家设计公司做前端\n- 用户打算五月去京都旅行两周，正在看机票'],
   ['thinks aloud', '用户让我把记忆合并。首先看已有的内容……'.slice(2)],
 ])('a model that %s takes nothing from the memory', async (_what, answer) => {
   const files = {
@@ -210,6 +211,24 @@ test.each([
   const { unpin, read } = memory({ 'pinned.md': '- 用户喜欢咖啡\n- 用户不喜欢咖啡\n' });
   await unpin(content);
   expect(read('pinned.md')).toBe(rest);
+});
+
+test.each([
+  ['花生', '- 用户对花生过敏，不吃香菜', '- 不吃香菜'],
+  ['- 用户不吃香菜，爱喝茶', '- 用户不吃香菜，爱喝茶', ''],
+  ['不吃香菜，爱喝茶', '- 用户怕辣，不吃香菜，爱喝茶', '- 用户怕辣'],
+  ['java', '- 用户在学 Java\n- 用户会写 JavaScript', '- 用户会写 JavaScript'],
+  ['用户欠陈浩500元', '- 用户欠陈浩 500 元\n- 用户欠陈浩 5000 元', '- 用户欠陈浩 5000 元'],
+  ['10.0.0.5', '- 测试库在 10.0.0.5\n- 正式库在 10.0.0.50', '- 正式库在 10.0.0.50'],
+])('forgetting "%s" takes just that, wherever it stands', async (content, before, after) => {
+  const { unpin, read } = memory({ 'pinned.md': before, 'longterm.md': before });
+  await unpin(content);
+  expect([read('pinned.md'), read('longterm.md')]).toEqual([after, after]);
+});
+
+test('what stays of a line is named: it may speak of what was forgotten', async () => {
+  const { unpin } = memory({ 'longterm.md': '- 用户的妈妈住在绍兴，生日是八月初六\n' });
+  expect(await unpin('用户的妈妈住在绍兴')).toMatchObject({ data: { left: ['- 生日是八月初六'] } });
 });
 
 test('a fact is also found as it was told, but not its contrary', async () => {

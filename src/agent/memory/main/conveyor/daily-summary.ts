@@ -77,7 +77,7 @@ async function summarize(
   const { usage, model, local, source } = reply;
   const body = notesIn(reply.text, MAX_DAILY_BODY_CHARS, `${before}\n${fragment}`);
   if (!body) return { ok: false, error: reply.text.trim() ? NO_NOTES : '摘要模型返回空内容', usage, model, local };
-  if (before && !canReplace(body, before, fragment)) return { ok: false, error: LOSES, usage, model, local };
+  if (!canReplace(body, before, fragment)) return { ok: false, error: LOSES, usage, model, local };
   replaceFileSync(path, `## ${date}\n\n${body}\n`);
   replaceFileSync(`${path}.fingerprint`, fingerprint);
   console.info(`[memory] 当日摘要已更新 daily/${date}.md（${body.length} 字，模型来源: ${source}）`);

@@ -1,3 +1,4 @@
+import { clausesOf } from '../../../../base/data/shared/sayings';
 import { cutText } from '../../../../base/data/shared/text';
 import { pairsOf, shareIn } from '../../shared/tokenize';
 import { normalizeLLMBody } from './files';
@@ -8,14 +9,16 @@ const POINT = /^\s*(?:\*\s|[-•·–—]|\d+[.、)）])\s*\S/;
 export const NO_NOTES = '模型没有给出摘要';
 export const LOSES = '新的摘要丢掉了原有的内容，没有采用';
 
-/** The share that has to stay of a text, and the shares of words that two texts have in common at least. */
+/** The share that has to stay of a text's length and of its facts. */
 const LENGTH_LEFT = 1 / 3;
-const KEPT = 0.1;
+const FACTS_LEFT = 1 / 2;
+/** The shares of words that a fact, and a whole text, have in common at least with where they come from. */
+const KEPT = 0.15;
 const OWN = 0.1;
 /** Of a line without a bullet. */
 const TOLD = 0.4;
-/** Of fewer pairs a single change may replace most, and nothing is told by those that are shared. */
-const MANY_PAIRS = 20;
+/** Of fewer facts a single change may replace most; of fewer pairs nothing is told by those that are shared. */
+const MANY_FACTS = 3;
 const SOME_PAIRS = 6;
 
 /** What a model has noted down of a text, in whole lines, without what it says around that; "" where it only talks. */
@@ -36,7 +39,11 @@ export function notesIn(reply: string, maxChars: number, told: string): string {
 /** Whether notes may take the place of a text that was made anew with `added`: they still hold what it says. */
 export function canReplace(next: string, before: string, added: string): boolean {
   if (next.length < before.length * LENGTH_LEFT) return false;
-  const [pairs, old] = [pairsOf(next), pairsOf(before)];
+  const pairs = pairsOf(next);
   if (pairs.size >= SOME_PAIRS && shareIn(pairsOf(`${before}\n${added}`), pairs) < OWN) return false;
-  return old.size < MANY_PAIRS || shareIn(pairs, old) >= KEPT;
+  const facts = clausesOf(before)
+    .map(pairsOf)
+    .filter(({ size }) => size > 0);
+  const kept = facts.filter((fact) => shareIn(pairs, fact) >= KEPT);
+  return facts.length < MANY_FACTS || kept.length > facts.length * FACTS_LEFT;
 }

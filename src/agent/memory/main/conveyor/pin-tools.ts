@@ -54,7 +54,7 @@ export const UnpinMemoryTool = toolClass({
   name: 'unpin_memory',
   description: `忘掉关于用户的一件事：永久记忆、日记、长期印象和事实记忆里说到它的都删掉。
 【何时用】用户说“忘掉”“别记了”“取消记住”时。
-【注意】结果里的 still 是还留着的相近内容。也该忘掉的，用它的原文再调用一次；这里删不掉的，告诉用户它在哪里。`,
+【注意】结果里的 still 是还留着的相近内容。也该忘掉的，用它的原文再调用一次；这里删不掉的，告诉用户它在哪里。left 是同一行里留下的话：如果说的也是这件事（比如只忘掉了名字，还留着生日），也用原文再调用一次。`,
   inputSchema: {
     type: 'object',
     properties: { content: { type: 'string', description: '要忘掉的内容，或其中的关键词' } },
@@ -63,8 +63,9 @@ export const UnpinMemoryTool = toolClass({
   implementation({ content }, context) {
     const { memoryDir, store, workDir } = context;
     if (!memoryDir) return NO_MEMORY_FOLDER;
-    const { removed: pins, remaining, candidates = [] } = removePinned(memoryDir, content);
-    const places = forgetNoted(memoryDir, content);
+    const { removed: pins, remaining, candidates = [], left = [] } = removePinned(memoryDir, content);
+    const noted = forgetNoted(memoryDir, content);
+    const { places } = noted;
     const removed = pins + places.length;
     const still = whatStands(content, { memoryDir, store, workDir });
     const rest = still.length > 0 ? { still } : {};
@@ -77,8 +78,13 @@ export const UnpinMemoryTool = toolClass({
         data: { removed, remaining, candidates, ...rest },
       };
     refresh(memoryDir, context);
+    const beside = [...new Set([...left, ...noted.left])];
     const also = places.length > 0 ? `，包括${places.join('、')}里的` : '';
     const message = `已忘记 ${removed} 条（剩余 ${remaining} 条置顶记忆）${also}${note}`;
-    return { success: true, message, data: { removed, remaining, ...rest } };
+    return {
+      success: true,
+      message,
+      data: { removed, remaining, ...rest, ...(beside.length > 0 ? { left: beside } : {}) },
+    };
   },
 });

@@ -1,5 +1,7 @@
+import { plainText } from '../../../../base/data/shared/sayings';
+import { escapeRegex } from '../../../../base/data/shared/text';
 import { changeUserText, readUserText } from '../../../../base/files/main/user-text';
-import { withoutClauses } from '../../shared/clauses';
+import { newLines, withoutClauses } from '../../shared/clauses';
 import { pairsOf, shareIn } from '../../shared/tokenize';
 import { getPaths } from './files';
 
@@ -45,48 +47,67 @@ export function addPinned(memoryDir: string, content: string): PinResult {
   return { ok: true, total: total + 1 };
 }
 
+/** What is to be forgotten, also when it is the line of a list. */
+export const wantedIn = (query: string): string => plainText(query.replace(PIN, ''));
+
+/** Where a text says something, or -1. A word or a number within a longer one is another: "Java" isn't "JavaScript". */
+const placeIn = (text: string, part: string): number =>
+  text.search(
+    new RegExp(`${/^\w/.test(part) ? '(?<!\\w)' : ''}${escapeRegex(part)}${/\w$/.test(part) ? '(?!\\w)' : ''}`),
+  );
+
+const holds = (text: string, part: string): boolean => placeIn(text, part) >= 0;
+
 /** Whether a statement is the one that is asked for: one of them holds the other. */
-function isMeant(statement: string, wanted: string): boolean {
-  const text = normalizePinText(statement);
-  return text.includes(wanted) || wanted.includes(text);
-}
+const isMeant = (text: string, wanted: string): boolean => holds(text, wanted) || holds(wanted, text);
 
 /** Turns what follows into its contrary. */
 const NOT = /[不没未非别无]$/;
 
 /** "用户不喜欢咖啡", where "喜欢咖啡" is looked for. */
 const isContrary = (text: string, wanted: string): boolean =>
-  text.includes(wanted) && NOT.test(text.slice(0, text.indexOf(wanted)));
+  holds(text, wanted) && NOT.test(text.slice(0, placeIn(text, wanted)));
+
+const bareClause = (clause: string): string => plainText(clause).replace(/[，。；！？,.;!?]+$/, '');
 
 /** Whether a clause of a longer text says what is to be forgotten: also as "用户说自己…", or below a heading. */
 export function saysWanted(clause: string, wanted: string): boolean {
-  const text = clause.replace(/[，。；！？,.;!?]+$/, '');
-  const saysMost = text.includes(wanted) || shareIn(pairsOf(text), pairsOf(wanted)) >= MOST;
+  const text = bareClause(clause);
+  const saysMost = holds(text, wanted) || shareIn(pairsOf(text), pairsOf(wanted)) >= MOST;
   if (saysMost && isMeant(text, wanted)) return true;
   const fact = wanted.replace(/^用户/, '');
-  return fact.length >= MIN_FACT && text.includes(fact) && !isContrary(text, fact);
+  return fact.length >= MIN_FACT && holds(text, fact) && !isContrary(text, fact);
 }
 
-/** Forgets every fact that holds the words, or that the words hold; of what the user wrote by hand just that. */
+/** A text without the clauses that say what is to be forgotten, which may be several of them. */
+export const withoutWanted = (text: string, wanted: string, isSaid = saysWanted): string =>
+  withoutClauses(
+    text,
+    (clause, line) => isSaid(clause, wanted) || (holds(plainText(line), wanted) && holds(wanted, bareClause(clause))),
+  );
+
+/** Forgets every fact that holds the words, or that the words hold, and nothing else that stands beside it. */
 export function removePinned(
   memoryDir: string,
   query: string,
-): { removed: number; remaining: number; candidates?: string[] } {
-  const wanted = normalizePinText(query);
+): { removed: number; remaining: number; candidates?: string[]; left?: string[] } {
+  const wanted = wantedIn(query);
   const lines = linesOf(memoryDir);
   const pins = pinsIn(lines);
-  const meant = pins.filter((pin) => isMeant(pin, wanted));
+  const meant = pins.filter((pin) => isMeant(plainText(pin), wanted));
   // Where both were pinned, only the one that is asked for goes.
-  const plain = meant.filter((pin) => !isContrary(pin, wanted));
+  const plain = meant.filter((pin) => !isContrary(plainText(pin), wanted));
   const gone = plain.length > 0 ? plain : meant;
   const rest = lines.flatMap((line) => {
     if (!wanted || !line.trim()) return line;
-    if (PIN.test(line)) return gone.includes(line.replace(PIN, '').trim()) ? [] : line;
-    return withoutClauses(line, (clause) => saysWanted(clause, wanted)) || [];
+    if (!PIN.test(line)) return withoutWanted(line, wanted) || [];
+    if (!gone.includes(line.replace(PIN, '').trim())) return line;
+    const shortened = withoutWanted(line, wanted, (clause) => holds(bareClause(clause), wanted));
+    return shortened === line ? [] : shortened || [];
   });
   const text = rest.join('\n');
   const removed = text === lines.join('\n') ? 0 : lines.filter((line) => !rest.includes(line)).length;
   if (removed === 0) return { removed, remaining: pins.length, candidates: pins.slice(0, MAX_CANDIDATES) };
   changeUserText(getPaths(memoryDir).pinned, () => text);
-  return { removed, remaining: pinsIn(rest).length };
+  return { removed, remaining: pinsIn(rest).length, left: newLines(lines, rest) };
 }
