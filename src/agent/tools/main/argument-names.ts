@@ -25,6 +25,7 @@ const SAME = [
   'left source file1 file_1 file_a path1 path_a a old_file file_path',
   'right destination target file2 file_2 file_b path2 path_b b new_file',
   'select fields columns',
+  'timeout_ms timeout',
   'command cmd',
   'skill_name skill name',
 ].map((row) => row.split(' '));

@@ -11,8 +11,9 @@ export interface TextPart {
 /** One part of a long text, cut between lines where it can be. Behind the last one there is nothing. */
 export function partOf(text: string, part: number): TextPart {
   const parts = partsOf(text);
-  if (part > parts.length) throw new Error(`只有 ${parts.length} 个部分，没有第 ${part} 部分`);
-  return { content: parts[part - 1]!, part, parts: parts.length };
+  const content = parts[part - 1];
+  if (content === undefined) throw new Error(`只有 ${parts.length} 个部分，没有第 ${part} 部分`);
+  return { content, part, parts: parts.length };
 }
 
 function partsOf(text: string): string[] {

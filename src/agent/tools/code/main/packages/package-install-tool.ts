@@ -5,6 +5,7 @@ import type { ToolContext } from '../../../main/context';
 import { failure, isFailure, type ToolResult, toolClass } from '../../../main/tool';
 import { elapsedText } from '../elapsed-text';
 import { projectFolder } from '../project-folder';
+import { pythonEnvironment } from '../python-environment';
 import {
   ACTIONS,
   type Action,
@@ -117,7 +118,8 @@ async function run(
 ): Promise<{ code: number; output: string }> {
   let result: RunResult;
   try {
-    result = await runProgram(manager, args, { cwd, signal, timeoutMs: TIMEOUT_MS, maxBytes: MAX_CAPTURED });
+    const env = manager === 'pip' ? { ...process.env, ...pythonEnvironment(cwd) } : process.env;
+    result = await runProgram(manager, args, { cwd, env, signal, timeoutMs: TIMEOUT_MS, maxBytes: MAX_CAPTURED });
   } catch (error) {
     const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT';
     return { code: 1, output: isMissing ? `没有找到 ${manager}，可能还没有安装` : String(error) };

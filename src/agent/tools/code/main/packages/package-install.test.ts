@@ -106,3 +106,11 @@ test('packages come into the folder that was named, and only what is there is re
     expect(await act(action, 'lodahs')).toMatchObject({ success: false, error: '项目里没有装 lodahs，请检查名字' });
   expect(await act('uninstall', 'lodash@1')).toMatchObject({ success: true, message: '卸载完成' });
 });
+
+test.skipIf(process.platform === 'win32')("a Python project's own environment gets its packages", async () => {
+  const pip = '#!/bin/sh\necho "$VIRTUAL_ENV"\n';
+  const { call, path } = workspace({ 'requirements.txt': '', '.venv/bin/pip': pip, '.venv/bin/python': '' });
+  chmodSync(path('.venv/bin/pip'), 0o755);
+  const result = await call(new PackageInstallTool(), { action: 'install', packages: ['six'] });
+  expect(result).toMatchObject({ success: true, output: path('.venv') });
+});

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync } from 'node:fs';
+import { existsSync, readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { recordOf } from '../../../../../base/data/shared/objects';
 import { readJsonFile } from '../../../../../base/files/main/json-file';
@@ -27,7 +27,10 @@ const has = (folder: string, ...names: string[]): boolean => names.some((name) =
 export function detectTestCommand(folder: string, choice: TestChoice): TestCommand | null {
   const { file, name, coverage } = choice;
   if (has(folder, 'package.json')) return nodeCommand(folder, choice);
-  const names = readdirSync(folder);
+  const places = [folder, join(folder, 'tests'), join(folder, 'test')];
+  const names = places
+    .filter((place) => statSync(place, { throwIfNoEntry: false })?.isDirectory())
+    .flatMap((place) => readdirSync(place));
   const isNode = names.some((entry) => /\.(?:test|spec)\.[cm]?[jt]sx?$/.test(entry));
   const isPython = names.some((entry) => /^test_.*\.py$|_test\.py$/.test(entry));
   if (

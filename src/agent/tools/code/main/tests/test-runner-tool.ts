@@ -6,6 +6,7 @@ import type { ToolContext } from '../../../main/context';
 import { failure, isFailure, type ToolResult, toolClass } from '../../../main/tool';
 import { elapsedText } from '../elapsed-text';
 import { projectFolder } from '../project-folder';
+import { pythonEnvironment } from '../python-environment';
 import { parseTestOutput } from './parse-test-output';
 import { parseCustomCommand, validateArg, validateTestFile } from './test-arguments';
 import { detectProjectFiles, detectTestCommand, NO_DOWNLOADS, type TestCommand } from './test-command';
@@ -120,7 +121,7 @@ async function runCommand(
       timeoutMs,
       signal,
       maxBytes: MAX_CAPTURED,
-      env: { ...process.env, ...NO_DOWNLOADS, ...env },
+      env: { ...process.env, ...NO_DOWNLOADS, ...(program === 'pytest' && pythonEnvironment(cwd)), ...env },
     });
     const late = `测试运行超过 ${elapsedText(timeoutMs)}，已停止`;
     return result.timedOut ? { ...result, code: null, note: late } : { ...result, note };
