@@ -11,6 +11,7 @@ import { isAbout, pairsOf } from '../shared/tokenize';
 import { getPaths, listDailyEntries, memoryQueue } from './conveyor/files';
 import { keptFragments } from './conveyor/fragments';
 import { readPinnedLines, saysWanted, wantedIn, withoutWanted } from './conveyor/pinned';
+import { listDocuments } from './experience/experience-store';
 import { getFactStore } from './facts/fact-store';
 import { memoryFolder, readMemoryBody, scanMemoryFiles } from './workspace/memory-scan';
 
@@ -23,7 +24,7 @@ interface Standing {
   text: string;
 }
 
-type Places = { memoryDir: string } & Partial<Pick<ToolContext, 'store' | 'workDir'>>;
+type Places = { memoryDir: string } & Partial<Pick<ToolContext, 'store' | 'workDir' | 'experienceDir'>>;
 
 const notedFiles = (memoryDir: string): { place: string; path: string }[] => [
   ...listDailyEntries(memoryDir).map(({ date, filePath }) => ({ place: `${date} 的日记`, path: filePath })),
@@ -71,7 +72,7 @@ function forgetInFiles(memoryDir: string, wanted: string): Forgotten {
 }
 
 /** What else may speak of a fact, also where only the user can forget it. */
-export function whatStands(query: string, { memoryDir, store, workDir }: Places): Standing[] {
+export function whatStands(query: string, { memoryDir, store, workDir, experienceDir }: Places): Standing[] {
   const wanted = wantedIn(query);
   if (!wanted) return [];
   const lines = (place: string, text: string): Standing[] => text.split('\n').map((line) => ({ place, text: line }));
@@ -87,6 +88,9 @@ export function whatStands(query: string, { memoryDir, store, workDir }: Places)
       text: asText(content),
     })),
     ...lines('聊天里的用户画像', asText(store?.read('aiUserProfile'))),
+    ...(experienceDir ? listDocuments(experienceDir) : []).flatMap(({ file, title, body }) =>
+      lines(`做事的经验「${title}」（数据文件夹里的 experience/${file}）`, body),
+    ),
     ...lines('LORWEN.md', safeRead(join(dirname(memoryDir), 'LORWEN.md'))),
     ...(folder ? scanMemoryFiles(folder) : []).flatMap(({ filename, filePath, description }) =>
       lines(`工作区记忆 ${filename}`, `${description ?? ''}\n${readMemoryBody(filePath) ?? ''}`),

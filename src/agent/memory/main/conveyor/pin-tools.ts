@@ -61,13 +61,13 @@ export const UnpinMemoryTool = toolClass({
     required: ['content'],
   },
   implementation({ content }, context) {
-    const { memoryDir, store, workDir } = context;
+    const { memoryDir, store, workDir, experienceDir } = context;
     if (!memoryDir) return NO_MEMORY_FOLDER;
     const { removed: pins, remaining, candidates = [], left = [] } = removePinned(memoryDir, content);
     const noted = forgetNoted(memoryDir, content);
     const { places } = noted;
     const removed = pins + places.length;
-    const still = whatStands(content, { memoryDir, store, workDir });
+    const still = whatStands(content, { memoryDir, store, workDir, experienceDir });
     const rest = still.length > 0 ? { still } : {};
     const note =
       still.length > 0 ? `。相近的内容还在：${[...new Set(still.map(({ place }) => place))].join('、')}` : '';

@@ -56,7 +56,7 @@ function parseDocument(content: string, fallbackTitle: string): Omit<ExperienceD
 const serializeDocument = (title: string, body: string): string =>
   `<!-- experience-title: ${Buffer.from(title).toString('base64url')} -->\n${body}\n`;
 
-function listDocuments(folder: string, read = safeRead): ExperienceDocument[] {
+export function listDocuments(folder: string, read = safeRead): ExperienceDocument[] {
   let names: string[] = [];
   try {
     names = readdirSync(folder);

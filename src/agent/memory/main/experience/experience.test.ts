@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { toolContext } from '../../../../../e2e/harness/agent-run';
+import { UnpinMemoryTool } from '../conveyor/pin-tools';
 import { RecallExperienceTool, RecordExperienceTool } from './experience-tools';
 
 function library() {
@@ -82,5 +83,15 @@ test('a full category takes nothing more, and one that cannot be read is not rep
   expect(await record('甲', '新的')).toMatchObject({
     success: false,
     error: expect.stringMatching(/^保存经验失败: EISDIR/),
+  });
+});
+
+test('what is to be forgotten is named where it is a way of working', async () => {
+  const place = mkdtempSync(join(tmpdir(), 'lorwen-experience-'));
+  const context = toolContext({ memoryDir: join(place, 'memory'), experienceDir: join(place, 'experience') });
+  await new RecordExperienceTool().call({ category: '报告', content: '给用户的报告都用表格' }, context);
+  const { data } = await new UnpinMemoryTool().call({ content: '报告都用表格' }, context);
+  expect(data).toMatchObject({
+    still: [{ place: expect.stringContaining('「报告」'), text: '1. 给用户的报告都用表格' }],
   });
 });
