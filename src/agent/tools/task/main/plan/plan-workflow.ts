@@ -33,22 +33,24 @@ type PlanRunResult =
 
 const hasFailed = (record: StepRecord): boolean => 'failed' in record;
 
-/** Each remaining step as one sub-agent, until one fails. Texts of the plan stand in it as literals only. */
-export function buildPlanScript(plan: ExecutionPlan, startFrom = 1): string {
-  const total = plan.steps.length;
-  const steps = remaining(plan, startFrom).map(({ step, number }) => ({
-    log: `步骤 ${number}/${total}：${plainText(step.title)}`,
-    prompt: stepPrompt(step, plan, number, total),
-    label: plainText(step.title) || `步骤${number}`,
-  }));
-  return `phase(${JSON.stringify(`执行计划：${summaryOf(plan)}`)});
-for (const step of ${JSON.stringify(steps)}) {
+/** Each step as one sub-agent, until one fails. What a plan says comes in `args`: scripts are short. */
+const SCRIPT = `phase(args.title);
+for (const step of args.steps) {
   log(step.log);
   if ((await agent(step.prompt, { label: step.label })).startsWith('${FAILED}')) {
     log('步骤失败，中止后续步骤');
     return;
   }
 }`;
+
+function scriptArgs(plan: ExecutionPlan, startFrom: number): JsonRecord {
+  const total = plan.steps.length;
+  const steps = remaining(plan, startFrom).map(({ step, number }) => ({
+    log: `步骤 ${number}/${total}：${plainText(step.title)}`,
+    prompt: stepPrompt(step, plan, number, total),
+    label: plainText(step.title) || `步骤${number}`,
+  }));
+  return { title: `执行计划：${summaryOf(plan)}`, steps };
 }
 
 function remaining({ steps }: ExecutionPlan, startFrom: number): { step: PlanStep; number: number }[] {
@@ -77,7 +79,8 @@ export async function runPlanViaWorkflow(options: PlanRunOptions): Promise<PlanR
     return result.success ? '' : FAILED;
   };
   const end = await executeWorkflow({
-    script: buildPlanScript(plan, startFrom),
+    script: SCRIPT,
+    args: scriptArgs(plan, startFrom),
     name: 'plan-execute',
     runAgent,
     clock: context.clock,

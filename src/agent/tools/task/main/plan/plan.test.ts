@@ -121,6 +121,12 @@ test('a run stops at the first failed step, and says where to go on', async () =
   expect(prompts).toHaveLength(2);
 });
 
+test('a plan may say much', async () => {
+  const description = '写清楚'.repeat(9000);
+  const { call } = taskWith(undefined, { _currentPlan: { ...plan, steps: [{ title: '写', description }] } });
+  expect(await call({ action: 'run' })).toMatchObject({ success: true, aborted: false });
+});
+
 test('more steps than a run may have end it like a failed step', async () => {
   const many = { ...plan, steps: Array.from({ length: 22 }, (_, i) => ({ id: i + 1, title: `${i + 1}` })) };
   const { call } = taskWith(undefined, { _currentPlan: many });
