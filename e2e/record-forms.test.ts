@@ -225,6 +225,8 @@ describe.each(RECORD_FORMS)('$name', (form) => {
     await page.click(form.save);
     await expect.poll(() => String(textOf(form, storedRecord(form)))).toBe('我写的');
     expect(storedRecord(form)).toMatchObject(form.other);
+    // What a saved record opens comes up with the notice; a node on the canvas has neither.
+    if (form.root !== 'wm-canvas-world') await page.waitForSelector('.toast');
   });
 
   const everything = (): string => JSON.stringify(app.main.store.read(form.record.key as never));

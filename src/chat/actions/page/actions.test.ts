@@ -284,6 +284,7 @@ test.each<[string, object, Partial<Record<LoadedKey, unknown>>?]>([
   ['a task to move that is not there', { type: 'batch_move_tasks', action: 'mark_all_done', task_ids: ['买菜'] }],
   ['a diary without a text', { type: 'add_diary', date: '昨天' }],
   ['a check-in that was made', { type: 'check_in' }, { checkInData: { [TODAY]: true } }],
+  ['a check-in of tomorrow', { type: 'check_in', date: '明天' }],
   ['the budget of a category', { type: 'set_budget', amount: 1500, category: '餐饮' }],
   ['an unknown batch operation', { type: 'batch_move_tasks', action: 'delete_all' }],
   ['the pet’s diary', { type: 'update_diary', id: 'petdiary_1', new_content: '改' }],

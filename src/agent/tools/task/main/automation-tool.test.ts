@@ -26,21 +26,22 @@ test('jobs are created, never changed, listed and deleted', async () => {
   await call({ action: 'create', job: { ...job, spec: 45 } });
   const now = () => new Date(2026, 2, 4, 8);
   const payload = { prompt: 'p', workspace: '报告' };
-  for (const spec of ['明天下午3点', '2026-03-05T15:00:00+08:00', '2026-02-30T09:00'])
+  for (const spec of ['明晚8点', '明天下午3点', '2026-03-05T15:00:00+08:00', '2026-02-30T09:00'])
     await call({ action: 'create', job: { ...job, type: 'at', spec, payload } }, { jobs, now, workDir: '/项目' });
   expect(stored.map(({ id, spec }) => [id, spec])).toEqual([
     ['cj_0', '30'],
     ['cj_1', String(new Date(2026, 2, 5, 9).getTime())],
     ['cj_2', String(new Date(2026, 2, 5).getTime())],
     ['cj_3', '45'],
-    ['cj_4', String(new Date(2026, 2, 5, 15).getTime())],
+    ['cj_4', String(new Date(2026, 2, 5, 20).getTime())],
     ['cj_5', String(new Date(2026, 2, 5, 15).getTime())],
-    ['cj_6', '2026-02-30T09:00'],
+    ['cj_6', String(new Date(2026, 2, 5, 15).getTime())],
+    ['cj_7', '2026-02-30T09:00'],
   ]);
   expect(stored.at(-1)!.payload).toEqual({ prompt: 'p', workspace: resolve('/项目/报告') });
   const { message } = await call({ action: 'list' });
   expect(message).toMatch(
-    /^当前共 7 个定时任务：\n- 喝水（每 30 分钟，启用，ID: cj_0）\n- 喝水（一次性 2026\/3\/5 09:00:00，/,
+    /^当前共 8 个定时任务：\n- 喝水（每 30 分钟，启用，ID: cj_0）\n- 喝水（一次性 2026\/3\/5 09:00:00，/,
   );
   expect(await call({ action: 'delete', jobId: 'cj_0' })).toMatchObject({ success: true, data: { jobId: 'cj_0' } });
 });

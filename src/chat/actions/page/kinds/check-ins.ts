@@ -40,6 +40,12 @@ function moodOf(word: unknown): MoodKey {
   return key;
 }
 
+function reachedDay(date: unknown, now: Date): Day {
+  const day = dayOf(date, now);
+  if (day > localDateStr(now)) throw new Refusal('还没到那一天');
+  return day;
+}
+
 function calendar(): NonNullable<typeof modules.CalendarMood> {
   if (!modules.CalendarMood) throw new Refusal('日历还没准备好');
   return modules.CalendarMood;
@@ -77,7 +83,7 @@ export const checkInKinds = {
     label: '打卡',
     fields: 'date（YYYY-MM-DD，不写就是今天）',
     plan({ date }, now) {
-      const day = dayOf(date, now);
+      const day = reachedDay(date, now);
       if (Store.load('checkInData')?.[day]) throw new Refusal('这天已经打过卡了');
       return {
         line: `${day} 打卡`,
@@ -108,7 +114,7 @@ export const checkInKinds = {
     fields: `mood（${MOOD_KEYS.map((key) => `${key} ${moodName(key)}`).join('、')}）、date（选填）`,
     plan({ date, mood }, now) {
       const key = moodOf(mood);
-      const day = dayOf(date, now);
+      const day = reachedDay(date, now);
       const old = moodOfDay(Store.load('moodRecords') ?? [], day);
       return {
         details: old && old !== key ? [before(moodName(old))] : [],
