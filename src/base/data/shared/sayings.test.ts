@@ -15,6 +15,8 @@ test.each([
   ['Ann reports to Bob', 'Bob reports to Ann'],
   ['服务器 10.0.0.5', '服务器 10.0.5.0'],
   ['常用 C#', '常用 C'],
+  ['测试：10.0.0.5，生产：10.0.0.6', '测试：10.0.0.6，生产：10.0.0.5'],
+  ['猫叫“小白”，狗叫“小黑”', '猫叫“小黑”，狗叫“小白”'],
   ['不喜欢长会', '不喜欢长会，尤其是早上'],
 ])('"%s" and "%s" are two things', (text, other) => expect(sayTheSame(text, other)).toBe(false));
 

@@ -1,5 +1,8 @@
-/** What ends a clause. Signs within a number or a word, as in 10.0.0.5 or C#, belong to it. */
-const ENDS = /[，。；！：、“”「」（）…\n]+|[,;!:."()]+(?=\s|\P{ASCII}|$)/u;
+/**
+ * What ends a clause. Signs within a number or a word, as in 10.0.0.5 or C#, belong to it, and what stands behind a
+ * colon or in brackets belongs to what it is said of.
+ */
+const ENDS = /[，。；！、…\n]+|[,;!.]+(?=\s|\P{ASCII}|$)/u;
 const BULLET = /^\s*[-*•]\s+/gm;
 
 /** Without what makes no difference: blanks count only between words that need them. */

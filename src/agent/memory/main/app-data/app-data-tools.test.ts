@@ -233,6 +233,12 @@ test('tasks are changed by their id', async () => {
   });
 });
 
+test('a task that loses its day keeps no time that would give it one again', async () => {
+  const { write, tasks } = appData({ tasks: [{ id: 't1', text: '甲', dueDate: '2026-03-09', time: '10:00' }] });
+  await write('update_tasks', [{ id: 't1', dueDate: null }]);
+  expect(tasks()).toMatchObject([{ dueDate: null, time: null }]);
+});
+
 test('what is no list of tasks stays as it is', async () => {
   for (const stored of ['[{', { odd: true }]) {
     const { write, hasAudit } = appData({ tasks: stored });

@@ -85,6 +85,8 @@ class Changes {
     const { text, completed, ...others } = fields;
     const before = this.tasks[place]!;
     const said = text === undefined ? {} : { text: String(text).trim() };
+    // Its time alone would give it a day again.
+    if (others.dueDate === null && before.time) others.time ??= null;
     const task = withDay({ ...before, ...others, ...said, updatedAt: this.now } as TaskRecord, this.now);
     this.tasks[place] = task;
     if (completed !== undefined && (String(completed) === 'true') !== before.completed)

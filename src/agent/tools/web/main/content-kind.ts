@@ -1,5 +1,6 @@
 /** Sources that begin with a tag, which some servers call pages. */
-const CODE_FILE = /\.(?:vue|svelte|astro|[jt]sx?|mdx?|markdown|txt|rst|erb|ejs|hbs|twig|cs|java|kt|go|rs|py)$/i;
+const CODE_FILE =
+  /\.(?:vue|svelte|astro|[jt]sx?|mdx?|markdown|txt|rst|erb|ejs|hbs|twig|cs|java|kt|go|rs|py|xml|xsd|xslt?|xaml|plist|svg|\w+proj)$/i;
 const SERVER_CODE = /^<(?:\?(?:php|=)|%)/;
 const PROLOG = '(?:<!--[\\s\\S]*?-->|<\\?[\\s\\S]*?\\?>|\\s)*';
 const DOCUMENT = new RegExp(`^${PROLOG}<(?:!doctype\\s+html|html|head|body)\\b`, 'i');

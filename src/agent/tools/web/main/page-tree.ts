@@ -133,6 +133,7 @@ class TreeBuilder {
   private formula: Formula | null = null;
   private formulaFrom = -1;
   private struckFrom = -1;
+  private isIconTitle = false;
 
   get depth(): number {
     return this.open.length;
@@ -147,6 +148,7 @@ class TreeBuilder {
       return;
     }
     if (tag === 'use') this.addSign(signOfIcon(tag, attributes));
+    this.isIconTitle = tag === 'title' && this.unreadFrom >= 0;
     if (this.unreadFrom >= 0) return;
     if (isAsked(tag, attributes)) this.noteQuestion();
     if (isFormula(tag, attributes)) {
@@ -237,6 +239,7 @@ class TreeBuilder {
       return;
     }
     this.isRaised = false;
+    this.isIconTitle = false;
     if (this.struckFrom === depth) this.struckFrom = -1;
     if (this.unreadFrom === depth) this.unreadFrom = -1;
     if (this.codeFrom === depth) this.codeFrom = -1;
@@ -261,6 +264,7 @@ class TreeBuilder {
 
   private addText(text: string): void {
     if (this.titleFrom >= 0) this.title += text;
+    if (this.isIconTitle) this.addSign({ text: text.trim(), isWord: false });
     if (this.titleFrom >= 0 || this.unreadFrom >= 0) return;
     const words = this.codeFrom >= 0 ? text : text.replace(/\s{2,}|[^\S ]/g, ' ');
     const isPower = this.isRaised && POWER.test(words);

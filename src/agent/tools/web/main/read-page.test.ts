@@ -328,6 +328,12 @@ test.each<[name: string, content: string, type: string, expected: string]>([
   ['what only begins like JSON', '{a', 'application/json', '{a'],
   ['plain text', ' 一\n\n\n二 ', 'text/plain', ' 一\n\n\n二 '],
   ['a feed', RSS, 'application/rss+xml', '晨报\n桥开了\n今天**开**了。'],
+  [
+    'a feed that tells by attributes',
+    '<rss version="2.0"><item><title>北京</title><w:forecast day="Fri" low="-3"/></item></rss>',
+    'text/xml',
+    '北京\nday: Fri, low: -3',
+  ],
   ['a script alone', '<script>alert("<p>1</p>")</script>', 'text/html', ''],
   ['nothing', '', '', ''],
 ])('%s stays readable', (_name, content, type, expected) => {
@@ -347,6 +353,7 @@ test.each<[url: string, type: string, content: string]>([
   ['https://cdn.example/App.vue', '', COMPONENT],
   ['https://cdn.example/index.php', 'text/html', '<?php echo "<p>好</p>"; ?>'],
   ['https://bank.example/rates.xml', 'text/xml', RATES],
+  ['https://raw.example/pom.xml', 'text/html', '<project><version>1.2</version></project>'],
   ['https://bank.example/rates', 'application/octet-stream', RATES],
 ])('%s as %s stands as it was written', (url, contentType, content) => {
   expect(readPage({ bytes: Buffer.from(content), contentType, url })).toBe(content);

@@ -49,24 +49,37 @@ export function readArticle(html: string): { page: PageTree; text: string; pictu
   return { page, text: writer.write(), pictures: writer.pictures };
 }
 
-/** Each element's text in a line, and where an entry leads to. Feeds carry pages as text. */
+/** They say how an element is to be read, nothing about what it tells. */
+const FORMAL = /^(?:xmlns|xml:|rel$|type$|scheme$|domain$|isPermaLink$)/;
+
+/** Each element's text in a line, or its attributes, and where an entry leads to. Feeds carry pages as text. */
 function readFeed(xml: string): string {
   const lines: string[] = [];
   let text = '';
+  /** Of the element that has just begun. */
+  let attributes: Record<string, string> = {};
   const endLine = (): void => {
     const line = /<[a-z][^>]*>/i.test(text) ? wholeText(text) : text.replace(/\s+/g, ' ').trim();
     if (line) lines.push(line);
     text = '';
   };
-  const onopentag = (tag: string, { href, url, rel = 'alternate' }: Record<string, string>): void => {
+  const onopentag = (tag: string, given: Record<string, string>): void => {
     endLine();
+    const { href, url, rel = 'alternate' } = given;
+    attributes = href || url ? {} : given;
     const address = /^(?:atom:)?link$/.test(tag) ? href : url;
     if (address && /^(?:alternate|enclosure|related|via)$/.test(rel)) lines.push(address.trim());
   };
   const ontext = (piece: string): void => {
     text += piece;
   };
-  new Parser({ onopentag, onclosetag: endLine, ontext }, { xmlMode: true }).end(xml);
+  const onclosetag = (): void => {
+    const told = Object.entries(attributes).filter(([name]) => !FORMAL.test(name));
+    if (!text.trim()) text = told.map(([name, value]) => `${name}: ${value}`).join(', ');
+    attributes = {};
+    endLine();
+  };
+  new Parser({ onopentag, onclosetag, ontext }, { xmlMode: true }).end(xml);
   return lines.join('\n');
 }
 
