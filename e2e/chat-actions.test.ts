@@ -33,7 +33,7 @@ test('what a reply offers is written after one click, and what could not be done
 
   const lunch = { type: 'add_transaction', txn_type: 'expense', category: '餐饮', amount: 20, note: '午饭' };
   await offer(app, '午饭 20 块，记账本等你点头', lunch, { type: 'save_memory', content: '中午爱吃面' });
-  expect(await page.innerText('.ai-card li')).toContain('支出 · 餐饮 · ¥20 · 2026-12-31 · 午饭');
+  expect(await page.innerText('.ai-card li')).toContain('支出 · 餐饮 · ¥20.00 · 今天 · 午饭');
   expect(app.stored('transactions')).toEqual([]);
   await expect.poll(() => app.stored('aiMemories')).toMatchObject([{ content: '中午爱吃面' }]);
 

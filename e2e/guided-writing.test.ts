@@ -185,7 +185,7 @@ test('the week is told from what Lorwen may read', async () => {
   expect(asked).toContain('- 爬山');
   expect(asked).not.toContain('餐饮 ¥20');
   const history = (): string[] => (app.stored('aiChatHistory') as ChatMessage[]).map(({ content }) => content);
-  const request = '📊 生成本周周报（3/2 - 3/8）';
+  const request = '📊 生成本周周报（3月2日到3月8日）';
   await expect.poll(history).toEqual([request, request, '这周想去爬山。']);
   await app.remove();
 });

@@ -324,11 +324,11 @@ function cardOf(...actions: object[]): string {
 }
 
 test.each([
-  [{ type: 'add_transaction', category: '餐饮', amount: 20, note: '午饭' }, '支出 · 餐饮 · ¥20 · 2026-12-31 · 午饭'],
-  [{ type: 'add_transaction', category: '餐饮', amount: '1.5万', date: '昨天' }, '支出 · 餐饮 · ¥15000 · 2026-12-30'],
+  [{ type: 'add_transaction', category: '餐饮', amount: 20, note: '午饭' }, '支出 · 餐饮 · ¥20.00 · 今天 · 午饭'],
+  [{ type: 'add_transaction', category: '餐饮', amount: '1.5万', date: '昨天' }, '支出 · 餐饮 · ¥15,000.00 · 昨天'],
   [{ type: 'add_transaction', category: '餐饮', amount: '12，5' }, '餐饮 · 12，5现在做不了：金额看不懂'],
   [{ type: 'add_task', text: '开会', period: 'weekly', priority: 'high' }, '开会（周清单·高优先）'],
-  [{ type: 'add_task', text: '开会', dueDate: '明天', repeat: { type: 'weekly' } }, '2027-01-01 每周重复'],
+  [{ type: 'add_task', text: '开会', dueDate: '明天', repeat: { type: 'weekly' } }, '明天 每周重复'],
   [{ type: 'add_task', text: '吃药', time: '21:00', repeat: 'daily' }, '21:00 每天重复'],
   [{ type: 'add_task', batch: true, tasks: [{ text: '买菜' }, { text: '洗衣' }] }, '批量创建 2 个任务'],
   [
@@ -338,39 +338,39 @@ test.each([
   [{ type: 'delete_task', text: '单词' }, '「单词」背单词 （已完成）背单词'],
   [{ type: 'delete_task', id: 't3', text: '背单词' }, '「交房租」'],
   [{ type: 'batch_move_tasks', action: 'mark_all_done', task_ids: ['t2'] }, '批量操作 · 全部标记完成（1 条）'],
-  [{ type: 'delete_transaction', id: 'x1' }, '2026-12-30 · 餐饮 · ¥35 · 打车去机场'],
-  [{ type: 'delete_transaction', note: '餐饮', amount: 12 }, '2026-12-30 · 餐饮 · ¥12'],
+  [{ type: 'delete_transaction', id: 'x1' }, '12月30日 · 餐饮 · ¥35.00 · 打车去机场'],
+  [{ type: 'delete_transaction', note: '餐饮', amount: 12 }, '12月30日 · 餐饮 · ¥12.00'],
   [{ type: 'edit_sticky', note_title: '记得带伞', new_content: '带伞和水' }, '原来：记得带伞'],
   [{ type: 'delete_transaction', id: 'x9' }, '现在做不了：没有找到这笔账'],
   [{ type: 'update_transaction', note_keyword: '机场', new_note: '打车' }, '备注改成「打车」'],
-  [{ type: 'add_diary', content: '雪'.repeat(50) }, `2026-12-31 · ${'雪'.repeat(40)}…全文${'雪'.repeat(50)}`],
-  [{ type: 'add_diary', text: '今天很累' }, '2026-12-31 · 今天很累'],
+  [{ type: 'add_diary', content: '雪'.repeat(50) }, `今天 · ${'雪'.repeat(40)}…全文${'雪'.repeat(50)}`],
+  [{ type: 'add_diary', text: '今天很累' }, '今天 · 今天很累'],
   [{ type: 'add_task', title: '买菜', priority: 'high' }, '买菜（日清单·高优先）'],
   [{ type: 'update_diary', id: 'd1', new_content: '改好了' }, '原来：d1改成：改好了'],
-  [{ type: 'delete_diary', id: 'd2' }, '2026-12-30 · d2'],
-  [{ type: 'delete_diary', date: '2026-12' }, '2026-12（整月 · 将删除 2 篇日记）'],
+  [{ type: 'delete_diary', id: 'd2' }, '12月30日 · d2'],
+  [{ type: 'delete_diary', date: '2026-12' }, '12月（整月 · 将删除 2 篇日记）'],
   [{ type: 'move_sticky', note_title: '爬山', folder_id: 'f2' }, '「周末爬山」移动到 厨房'],
   [{ type: 'delete_sticky_folder', name: '出行' }, '里面的 1 张便利贴会留下'],
   [{ type: 'add_goal', title: '写作', total: '10万字', unit: '字' }, '写作（目标 100000 字，分类：其他）'],
   [{ type: 'update_study', title: '读三体', delta: 30 }, '280 → 300'],
-  [{ type: 'record_mood', mood: 'calm' }, '2026-12-31 · 心情「平静」'],
+  [{ type: 'record_mood', mood: 'calm' }, '今天 · 心情「平静」'],
   [{ type: 'set_user_profile', occupation: '', avoid_topics: '清空', chronotype: 'night' }, '作息→夜猫子，雷区→清空'],
   [{ type: 'set_user_profile', birthday: '2-30', chronotype: 'night' }, '作息→夜猫子生日「2-30」看不懂，先不改'],
-  [{ type: 'add_body_record', weight: '60.5kg', bodyFat: null }, '2026-12-31 · 体重 60.5kg'],
+  [{ type: 'add_body_record', weight: '60.5kg', bodyFat: null }, '今天 · 体重 60.5kg'],
   [{ type: 'add_body_record', weight: '120斤' }, '体重 60kg'],
   [{ type: 'add_body_record', weight: 121, unit: '斤' }, '体重 60.5kg'],
   [{ type: 'add_body_record', weight: 60, waist: '有点粗' }, '腰围「有点粗」看不懂'],
   [{ type: 'add_body_record', weight: 7000 }, '现在做不了：数字看不懂'],
-  [{ type: 'add_task', text: '交报告', dueDate: '2027-1-5' }, '2027-01-05'],
-  [{ type: 'add_task', text: '交报告', dueDate: '下周一下午3点' }, '2027-01-04 15:00'],
-  [{ type: 'add_task', text: '交报告', dueDate: '2027-01-05T15:30:00', time: null }, '2027-01-05 15:30'],
-  [{ type: 'add_transaction', category: '餐饮', amount: '12块5', date: '周二' }, '¥12.5 · 2026-12-29'],
-  [{ type: 'add_transaction', txn_type: '收入', category: '工资', amount: 8000 }, '收入 · 工资 · ¥8000'],
-  [{ type: 'add_transaction', category: '工资', amount: 8000, date: 'null' }, '收入 · 工资 · ¥8000 · 2026-12-31'],
-  [{ type: 'add_task', text: '交报告', due_date: '2027-01-05', priority: '高' }, '高优先）2027-01-05'],
-  [{ type: 'add_task', text: '写周报', date: '明天', repeat: '每两周' }, '2027-01-01 每 2 周重复'],
-  [{ type: 'set_user_profile', birthday: '1998年1月5日', chronotype: '夜猫子' }, '生日→1-5，作息→夜猫子'],
-  [{ type: 'set_budget', amount: '三千', month: '下个月' }, '2027-01 预算 ¥3000'],
+  [{ type: 'add_task', text: '交报告', dueDate: '2027-1-5' }, '周二'],
+  [{ type: 'add_task', text: '交报告', dueDate: '下周一下午3点' }, '周一 15:00'],
+  [{ type: 'add_task', text: '交报告', dueDate: '2027-01-05T15:30:00', time: null }, '周二 15:30'],
+  [{ type: 'add_transaction', category: '餐饮', amount: '12块5', date: '周二' }, '¥12.50 · 12月29日'],
+  [{ type: 'add_transaction', txn_type: '收入', category: '工资', amount: 8000 }, '收入 · 工资 · ¥8,000.00'],
+  [{ type: 'add_transaction', category: '工资', amount: 8000, date: 'null' }, '收入 · 工资 · ¥8,000.00 · 今天'],
+  [{ type: 'add_task', text: '交报告', due_date: '2027-01-05', priority: '高' }, '高优先）周二'],
+  [{ type: 'add_task', text: '写周报', date: '明天', repeat: '每两周' }, '明天 每 2 周重复'],
+  [{ type: 'set_user_profile', birthday: '1998年1月5日', chronotype: '夜猫子' }, '生日→1月5日，作息→夜猫子'],
+  [{ type: 'set_budget', amount: '三千', month: '下个月' }, '1月预算 ¥3,000.00'],
   [{ type: 'save_memory', profile_update: '安静的人' }, '换掉现在的画像：安静的人'],
   [{ type: 'fly_to', to: { city: '上海' }, via: 'air' }, '上海现在做不了：还不会做这件事'],
 ])('the card for %j says %s', (action, said) => {
@@ -389,7 +389,7 @@ test('a card that is confirmed after midnight writes the days that it shows', ()
     { type: 'add_transaction', category: '餐饮', amount: 20, note },
     { type: 'add_task', text: '还书', dueDate: '明天' },
   );
-  expect(said).toContain('2027-01-01');
+  expect(said).toContain('明天');
   vi.setSystemTime(new Date('2027-01-01T00:05:00'));
   confirm();
   expect(stored('transactions').find((bill) => bill.note === note)?.date).toBe(TODAY);
@@ -522,7 +522,7 @@ test('where several fit as well, the user says which', () => {
 test('of several bills with one note the newest is meant, unless the user says otherwise', () => {
   void Store.save('transactions', [bill('x1', 20, '午饭'), bill('x2', 18, '午饭', '2026-12-29')] as never);
   cardOf({ type: 'update_transaction', note_keyword: '午饭', new_amount: 25 });
-  expect(row().textContent).toContain('原来：2026-12-30 · 餐饮 · ¥20 · 午饭');
+  expect(row().textContent).toContain('原来：12月30日 · 餐饮 · ¥20.00 · 午饭');
   const choice = document.querySelector('select')!;
   choice.value = 'x2';
   choice.dispatchEvent(new Event('change'));

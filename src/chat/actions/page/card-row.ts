@@ -1,3 +1,4 @@
+import { dayText } from '../../../base/data/shared/day-names';
 import { isRecord } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import { el } from '../../../base/dom/page/elements';
@@ -17,7 +18,7 @@ const leaves = (value: unknown): string[] =>
 /** An action that can't be done, in the model's own words, without the names that only the protocol knows. */
 function wordsOf({ type: _, ...fields }: ChatAction): string {
   const words = leaves(fields).filter((word) => /[^\w-]|^\d/.test(word));
-  return cutText(words.join(' · '), WORDS_LENGTH, '…');
+  return cutText(words.map((word) => dayText(word)).join(' · '), WORDS_LENGTH, '…');
 }
 
 function folded(summary: string, text: string): HTMLElement {

@@ -42,7 +42,7 @@ export function userRuleLines(user: UserData): string[] {
   ]);
 }
 
-function birthdayText(birthday: unknown): string {
+export function birthdayText(birthday: unknown): string {
   const [, month, day] = (/^(\d{1,2})-(\d{1,2})$/.exec(trimmed(birthday)) ?? []).map(Number);
   return month && day && month <= 12 && day <= 31 ? `${month}月${day}日` : '';
 }

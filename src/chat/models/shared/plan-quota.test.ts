@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { getBillingHint } from './billing-hint';
 import { quotaQuery, quotaText } from './plan-quota';
 
@@ -29,7 +29,7 @@ test.each<[address: string, answer: unknown, text: string]>([
   [
     KIMI,
     { limits: [{ detail: { limit: '80', remaining: 70, resetTime: march7 } }], usage: { limit: 0, remaining: 5 } },
-    '5小时窗口已用 12.5%，03-07 09:30 重置；周窗口已用 0%',
+    '5小时窗口已用 12.5%，周六 09:30 重置；周窗口已用 0%',
   ],
   [
     KIMI,
@@ -40,19 +40,19 @@ test.each<[address: string, answer: unknown, text: string]>([
         limit_month_total: { used_ratio: 0.075 },
       },
     },
-    '5小时窗口已用 30%，09-17 04:00 重置；月窗口已用 7.5%',
+    '5小时窗口已用 30%，9月17日 04:00 重置；月窗口已用 7.5%',
   ],
   [KIMI, {}, '响应格式不认识（未解析到额度窗口）'],
   [
     ZHIPU,
     // Late in the week, the week ends before the five hours.
     { data: { level: 'pro', limits: [tokens(40, { unit: 6, nextResetTime: 1 }), tokens(1, { unit: 3 })] } },
-    'pro：5小时窗口已用 1%；周窗口已用 40%，01-01 08:00 重置',
+    'pro：5小时窗口已用 1%；周窗口已用 40%，1970年1月1日 08:00 重置',
   ],
   [
     ZHIPU,
     { data: { limits: [tokens(2, { nextResetTime: march7 }), tokens(3)] } },
-    '5小时窗口已用 3%；周窗口已用 2%，03-07 09:30 重置',
+    '5小时窗口已用 3%；周窗口已用 2%，周六 09:30 重置',
   ],
   [ZHIPU, { success: false }, 'API 错误：未知错误'],
   [ZHIPU, { data: { level: 'pro' } }, 'pro：未解析到额度窗口'],
@@ -74,9 +74,12 @@ test.each<[address: string, answer: unknown, text: string]>([
   [OPENCODE, { usage: {} }, '响应格式不认识（无有效窗口）'],
   [OPENCODE, null, '响应不是有效 JSON'],
 ])('%s answers %j', (address, answer, text) => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 4) });
   const result = quotaQuery(address, 'k')!.parse(answer);
   expect(result.ok ? quotaText(result) : result.error).toBe(text);
 });
+
+afterEach(() => vi.useRealTimers());
 
 test.each([
   ['https://ark.cn-beijing.volces.com/api/v3', '火山方舟'],

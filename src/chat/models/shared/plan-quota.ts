@@ -1,4 +1,4 @@
-import { localDateStr, localTimeStr } from '../../../base/data/shared/dates';
+import { timeName } from '../../../base/data/shared/day-names';
 import { isRecord, type JsonRecord, recordOf, recordsOf } from '../../../base/data/shared/objects';
 import { readNumber } from '../../../base/data/shared/quantities';
 import { isHostOf } from './address';
@@ -160,7 +160,7 @@ function parseOpencodeQuota({ usage }: JsonRecord): QuotaResult {
 export function quotaText({ tiers, level }: Extract<QuotaResult, { ok: true }>): string {
   const parts = tiers.map(({ window, usedPercent, resetsAt }) => {
     const reset = new Date(resetsAt ?? Number.NaN);
-    const when = Number.isNaN(reset.getTime()) ? '' : `，${localDateStr(reset).slice(5)} ${localTimeStr(reset)} 重置`;
+    const when = Number.isNaN(reset.getTime()) ? '' : `，${timeName(reset.getTime())} 重置`;
     return `${WINDOW_NAMES[window]}已用 ${Number(usedPercent.toFixed(1))}%${when}`;
   });
   return (level ? `${level}：` : '') + (parts.join('；') || '未解析到额度窗口');

@@ -1,3 +1,4 @@
+import { monthDay } from '../../../base/data/shared/dates';
 import { byId } from '../../../base/dom/page/elements';
 import { visibleText, withEnds } from '../../../chat/actions/shared/reply';
 import { UserRecords } from '../../../chat/context/shared/user-records';
@@ -9,7 +10,7 @@ import { whileBusy } from '../../../shell/ui/page/busy';
 import { bubbleOf, waitingLine } from '../../../shell/ui/page/conversation/message';
 import { StreamedText } from '../../../shell/ui/page/conversation/streamed-text';
 import { showToast } from '../../../shell/ui/page/toast';
-import { getWeekRange, weekLabel, weeklyReportRequest } from '../shared/weekly-report';
+import { getWeekRange, weeklyReportRequest } from '../shared/weekly-report';
 import { chat, modelConfig } from './chat';
 import { modes } from './modes';
 
@@ -28,7 +29,8 @@ async function report(): Promise<void> {
     showToast('本周暂无数据记录');
     return;
   }
-  const { id, ts, content } = chat.addMessage('user', `📊 生成本周周报（${weekLabel(getWeekRange(now))}）`);
+  const { start, end } = getWeekRange(now);
+  const { id, ts, content } = chat.addMessage('user', `📊 生成本周周报（${monthDay(start)}到${monthDay(end)}）`);
   chat.appendBubble('user', content, ts, id);
   const message = chat.appendBubble('assistant', '')!;
   const bubble = bubbleOf(message);

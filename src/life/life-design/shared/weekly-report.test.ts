@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { UserRecords } from '../../../chat/context/shared/user-records';
 import type { DataArea } from '../../../shell/store/shared/records';
-import { getWeekRange, weekLabel, weeklyReportRequest } from './weekly-report';
+import { getWeekRange, weeklyReportRequest } from './weekly-report';
 
 const ALL: DataArea[] = ['finance', 'diary', 'tasks', 'stickynotes'];
 const monday = new Date(2025, 2, 3).getTime();
@@ -12,7 +12,6 @@ const request = (data: Record<string, unknown>, areas = ALL, now = sunday) =>
   weeklyReportRequest(new UserRecords(((key: string) => data[key]) as never, now, areas));
 
 test('a week is told from its Monday to its Sunday', () => {
-  expect(weekLabel(getWeekRange(sunday))).toBe('3/3 - 3/9');
   expect(getWeekRange(new Date(2025, 2, 10)).start).toEqual(new Date(2025, 2, 10));
   const text = request({
     transactions: [

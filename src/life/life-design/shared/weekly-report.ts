@@ -20,8 +20,8 @@ export function getWeekRange(now: Date = new Date()): Week {
 const isInWeek = (time: Ms | undefined, { start, end }: Week): boolean =>
   time !== undefined && start.getTime() <= time && time <= end.getTime();
 
-/** "3/3 - 3/9" */
-export function weekLabel({ start, end }: Week): string {
+/** As the model reads it: "3/3 - 3/9". */
+function weekLabel({ start, end }: Week): string {
   return [start, end].map((date) => `${date.getMonth() + 1}/${date.getDate()}`).join(' - ');
 }
 

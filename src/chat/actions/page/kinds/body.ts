@@ -3,7 +3,7 @@ import { MEASURES, type Measure } from '../../../../life/body/shared/body';
 import { followUp, modules } from '../../../../shell/modules/page/modules';
 import type { Day } from '../../../../shell/store/shared/records';
 import { amountOf, dayOf, newText, Refusal, textOf, trimmedText } from '../../shared/fields';
-import { type ActionKind, before } from './kind';
+import { type ActionKind, before, spoken } from './kind';
 
 const NAMES: Record<Measure | 'height', readonly [name: string, unit: string]> = {
   weight: ['体重', 'kg'],
@@ -45,7 +45,7 @@ export const bodyKinds = {
         day,
       );
       return {
-        line: [day, ...values.map(([field, value]) => said(field, value))].join(' · '),
+        line: [spoken(day, now), ...values.map(([field, value]) => said(field, value))].join(' · '),
         details: [old && before(old), note ?? ''],
         leftOut: read.flatMap(([field, value]) =>
           value === null ? `${NAMES[field][0]}「${trimmedText(action[field])}」看不懂，先不记` : [],

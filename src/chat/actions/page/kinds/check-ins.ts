@@ -7,7 +7,7 @@ import { Store } from '../../../../shell/store/page/store';
 import type { Day, MoodKey } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
 import { dayOf, Refusal, textOf, trimmedText } from '../../shared/fields';
-import { type ActionKind, before } from './kind';
+import { type ActionKind, before, spoken } from './kind';
 
 const MAX_ITEMS = 5;
 
@@ -75,7 +75,7 @@ function challengeItems({ date, tasks }: ChatAction, now: Date) {
   const items = [...new Set(named.flatMap(({ item }) => item ?? []))];
   if (items.length === 0) throw new Refusal('挑战里没有这一项');
   const leftOut = named.filter(({ item }) => !item).map(({ word }) => `挑战里没有「${word}」`);
-  return { challenge, items, today, leftOut };
+  return { challenge, items, leftOut };
 }
 
 export const checkInKinds = {
@@ -86,7 +86,7 @@ export const checkInKinds = {
       const day = reachedDay(date, now);
       if (Store.load('checkInData')?.[day]) throw new Refusal('这天已经打过卡了');
       return {
-        line: `${day} 打卡`,
+        line: `${spoken(day, now)}打卡`,
         act: () => checkIn(day, null),
       };
     },
@@ -97,9 +97,9 @@ export const checkInKinds = {
     fields:
       'date（只能是今天）、tasks（如 [{"taskId":"…","taskName":"…"}]，照抄【挑战与成就】里的任务清单，不要编）。用户说今天已经做完了某一项才用；计划、打算、明天、昨天都不算，来问建议（练什么、怎么练）也不算；一次最多 5 项',
     plan(action, now) {
-      const { challenge, items, today, leftOut } = challengeItems(action, now);
+      const { challenge, items, leftOut } = challengeItems(action, now);
       return {
-        line: `${today} 挑战打卡 · ${items.map(({ name }) => `「${name}」`).join('、')}`,
+        line: `今天挑战打卡 · ${items.map(({ name }) => `「${name}」`).join('、')}`,
         leftOut,
         act() {
           for (const { id } of items) modules.ChallengeStore!.recordItemEvent(challenge.id, id, 'complete', 'ai');
@@ -118,7 +118,7 @@ export const checkInKinds = {
       const old = moodOfDay(Store.load('moodRecords') ?? [], day);
       return {
         details: old && old !== key ? [before(moodName(old))] : [],
-        line: `${day} · 心情「${key === mood ? moodName(key) : textOf(mood)}」`,
+        line: `${spoken(day, now)} · 心情「${key === mood ? moodName(key) : textOf(mood)}」`,
         act: () => (day === localDateStr(now) ? checkIn(day, key) : void calendar().saveMood(day, key)),
       };
     },

@@ -1,3 +1,5 @@
+import { localDateStr } from '../../../../base/data/shared/dates';
+import { dayText, monthText } from '../../../../base/data/shared/day-names';
 import { cutText } from '../../../../base/data/shared/text';
 import { isPetDiary } from '../../../../life/memo/shared/diaries';
 import { modules } from '../../../../shell/modules/page/modules';
@@ -5,7 +7,7 @@ import type { DiaryRecord } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
 import { dayOf, daysOf, newText, Refusal, textOf, textUnder, trimmedText } from '../../shared/fields';
 import { found, identified, MAX_DELETED, oneFound } from '../../shared/matching';
-import { type ActionKind, before, opening, type Plan, reached, targetsOf } from './kind';
+import { type ActionKind, before, opening, type Plan, reached, spoken, targetsOf } from './kind';
 import { keepReplaced, listOf, realChanges } from './lists';
 
 const WHAT = '这篇日记';
@@ -13,7 +15,8 @@ const MONTH = /^\d{4}-\d{2}$/;
 
 /** What the companion wrote is never changed, deleted or counted. */
 const ownDiaries = (): DiaryRecord[] => listOf('diaries').filter((diary) => !isPetDiary(diary));
-const nameOf = ({ date, content }: DiaryRecord): string => `${date} · ${cutText(textOf(content), 30, '…')}`;
+const beginning = ({ content }: DiaryRecord): string => cutText(textOf(content), 30, '…');
+const nameOf = (diary: DiaryRecord): string => `${dayText(diary.date)} · ${beginning(diary)}`;
 
 /** By id, else all of the day. */
 function diariesMeant(action: ChatAction, day: string | null): DiaryRecord[] {
@@ -44,7 +47,7 @@ export const diaryKinds = {
       const text = textUnder(action, 'content', ['date']);
       if (!text.trim()) throw new Refusal('没说要写什么');
       return {
-        ...opening(text, 40, `${day} · `),
+        ...opening(text, 40, `${spoken(day, now)} · `),
         act() {
           if (!modules.saveDiary?.(day, text, null, true)) throw new Refusal('日记没有存上');
         },
@@ -60,11 +63,11 @@ export const diaryKinds = {
         content: newText(textUnder(action, 'new_content', ['id', 'date'])),
       });
       return {
-        line: `${diary.date} 修改内容`,
+        line: `${dayText(diary.date)} 修改内容`,
         details: [before(diary.content), `改成：${content}`],
         targets: targetsOf([diary], nameOf),
         act() {
-          keepReplaced('diary', diary, content, `${nameOf(diary)}（改动前）`);
+          keepReplaced('diary', diary, content, `${diary.date} · ${beginning(diary)}（改动前）`);
           if (!modules.saveDiary?.(diary.date, content, diary.id)) throw new Refusal('日记没有改好');
         },
       };
@@ -76,7 +79,9 @@ export const diaryKinds = {
     plan(action, now): Plan {
       const diaries = diariesToDelete(action, now);
       const date = trimmedText(action.date);
-      const word = `${date}（${MONTH.test(date) ? '整月 · ' : ''}将删除 ${diaries.length} 篇日记）`;
+      const isMonth = MONTH.test(date);
+      const name = isMonth ? monthText(date, localDateStr(now)) : dayText(date);
+      const word = `${name}（${isMonth ? '整月 · ' : ''}将删除 ${diaries.length} 篇日记）`;
       const ids = new Set(diaries.map(({ id }) => id));
       return {
         ...reached(targetsOf(diaries, nameOf), word, (name) => name),

@@ -1,5 +1,7 @@
+import { localDateStr } from '../../../../base/data/shared/dates';
+import { dayName } from '../../../../base/data/shared/day-names';
 import { cutText } from '../../../../base/data/shared/text';
-import type { DataArea } from '../../../../shell/store/shared/records';
+import type { DataArea, Day } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
 
 /** A record that an action changes or removes, as it is now. */
@@ -59,5 +61,8 @@ export const targetsOf = <T extends { id: string }>(records: readonly T[], nameO
 export function reached(targets: readonly Target[], word: string, line: (name: string) => string) {
   return { line: line(targets.length === 1 ? targets[0]!.name : word || `${targets.length} 条`), targets };
 }
+
+/** A day that an action writes. "今天" is the day of the proposal, like all that the chat says around it. */
+export const spoken = (day: Day, now: Date): string => dayName(day, localDateStr(now));
 
 export const before = (old: string): string => `原来：${old || '（空的）'}`;

@@ -1,6 +1,8 @@
 import { localDateStr } from '../../../../base/data/shared/dates';
+import { dayText, monthText } from '../../../../base/data/shared/day-names';
 import { budgetOf } from '../../../../life/accounting/shared/budgets';
 import { PRESET_CATEGORIES, type TransactionType } from '../../../../life/accounting/shared/categories';
+import { amountOf, yuan } from '../../../../life/accounting/shared/transactions';
 import { followUp, modules } from '../../../../shell/modules/page/modules';
 import { Store } from '../../../../shell/store/page/store';
 import type { TransactionRecord } from '../../../../shell/store/shared/records';
@@ -18,13 +20,13 @@ import {
   trimmedText,
 } from '../../shared/fields';
 import { fewFound, identified, meantBy, namedBy, oneFound } from '../../shared/matching';
-import { type ActionKind, before, type Plan, reached, targetsOf } from './kind';
+import { type ActionKind, before, type Plan, reached, spoken, targetsOf } from './kind';
 import { listOf, realChanges } from './lists';
 
 const WHAT = '这笔账';
 
-const nameOf = ({ date, category, amount, note }: TransactionRecord): string =>
-  [date, category, `¥${amount}`, note].filter(Boolean).join(' · ');
+const nameOf = (record: TransactionRecord): string =>
+  [dayText(record.date), record.category, yuan(amountOf(record)), record.note].filter(Boolean).join(' · ');
 /** As the model is told of it. */
 const wordOf = ({ note, category }: TransactionRecord): string => note || category;
 
@@ -84,7 +86,7 @@ function transactionsToDelete(action: ChatAction, now: Date): [TransactionRecord
   const day = knownDayOf(action.date, now);
   const value = saidIn(action.amount) ? moneyOf(action.amount) || null : null;
   const known = identified(action, listOf('transactions'));
-  const named = [day, value && `¥${value}`, word].filter(Boolean).join(' · ');
+  const named = [day && dayText(day), value && yuan(value), word].filter(Boolean).join(' · ');
   if (known || (action.id && !named)) return [fewFound(known ?? [], WHAT), named];
   if (!named) throw new Refusal('没说清楚是哪一笔');
   const matches = listOf('transactions').filter(
@@ -115,7 +117,7 @@ export const moneyKinds = {
       const value = priceOf(amount);
       const day = dayOf(date, now);
       const name = categoryOf(saidIn(category) || '其他', type);
-      const words = [TYPES[type], name, `¥${value}`, day, textOf(note)];
+      const words = [TYPES[type], name, yuan(value), spoken(day, now), textOf(note)];
       return {
         line: words.filter(Boolean).join(' · '),
         act() {
@@ -135,10 +137,10 @@ export const moneyKinds = {
       const changes = changesOf(target, action, now);
       const { amount, category, note, date } = changes;
       return {
-        line: [target.note || target.category, amount && `¥${amount}`, category].filter(Boolean).join(' → '),
+        line: [target.note || target.category, amount && yuan(amount), category].filter(Boolean).join(' → '),
         details: [
           before(nameOf(target)),
-          date ? `日期改成 ${date}` : '',
+          date ? `日期改成${spoken(date, now)}` : '',
           note === undefined ? '' : `备注改成「${note}」`,
         ],
         targets: targetsOf([target], nameOf),
@@ -175,9 +177,10 @@ export const moneyKinds = {
       const month = budgetMonth(action, now);
       const old = budgetOf(Store.load('budgets'), month);
       if (old === value) throw new Refusal('预算已经是这么多了');
+      const name = monthText(month, localDateStr(now));
       return {
-        line: value === 0 ? `去掉 ${month} 的预算` : `${month} 预算 ¥${value}`,
-        details: old > 0 ? [before(`¥${old}`)] : [],
+        line: value === 0 ? `去掉${name}的预算` : `${name}预算 ${yuan(value)}`,
+        details: old > 0 ? [before(yuan(old))] : [],
         act() {
           if (!modules.saveBudget) throw new Refusal('预算没有存上');
           void modules.saveBudget(month, value);

@@ -4,6 +4,7 @@ import { spokenDay } from '../../../../base/data/shared/spoken-days';
 import { keep } from '../../../../shell/store/page/keep';
 import { Store } from '../../../../shell/store/page/store';
 import type { UserData } from '../../../../shell/store/shared/records';
+import { birthdayText } from '../../../context/shared/user-facts';
 import type { ChatAction } from '../../shared/actions';
 import { CLEAR, keyNamed, newText, Refusal, textOf, trimmedText } from '../../shared/fields';
 import { type ActionKind, before } from './kind';
@@ -27,13 +28,14 @@ interface Fact {
   read: (value: unknown) => string | undefined;
   /** As the profile page names the values. */
   names?: Readonly<Record<string, string>>;
+  say?: (value: unknown) => string;
 }
 
 const CHRONOTYPES = { early: '早起鸟', night: '夜猫子', flexible: '不固定' };
 const COMFORT_STYLES = { reason: '讲道理', listen: '纯倾听', cheer: '逗我笑', solve: '帮我解决' };
 const FACTS: readonly Fact[] = [
   { field: 'occupation', stored: 'occupation', name: '职业', read: trimmedText },
-  { field: 'birthday', stored: 'birthday', name: '生日', read: birthdayOf },
+  { field: 'birthday', stored: 'birthday', name: '生日', read: birthdayOf, say: birthdayText },
   { field: 'chronotype', stored: 'chronotype', name: '作息', read: oneOf(CHRONOTYPES), names: CHRONOTYPES },
   { field: 'comfort_style', stored: 'comfortStyle', name: '安慰', read: oneOf(COMFORT_STYLES), names: COMFORT_STYLES },
   { field: 'avoid_topics', stored: 'avoidTopics', name: '雷区', read: trimmedText },
@@ -53,11 +55,14 @@ function saveUser(changes: Partial<UserData>): void {
 }
 
 /** What a fact becomes, or why it doesn't; null: it stays as it is. */
-function changeOf({ field, stored, name, read, names }: Fact, action: ChatAction): Change | { leftOut: string } | null {
+function changeOf(
+  { field, stored, name, read, names = {}, say = trimmedText }: Fact,
+  action: ChatAction,
+): Change | { leftOut: string } | null {
   const text = newText(action[field]);
   if (text === undefined) return null;
   const value = text && read(action[field]);
-  const said = (fact: unknown): string => ownValue(names ?? {}, fact) ?? trimmedText(fact);
+  const said = (fact: unknown): string => ownValue(names, fact) ?? say(fact);
   if (value === undefined) return { leftOut: `${name}「${trimmedText(text)}」看不懂，先不改` };
   const old = said(storedUser()[stored]);
   const line = `${name}→${said(value) || CLEAR}`;

@@ -1,4 +1,5 @@
 import { addDays, localDateStr, tsToLocalDate } from '../../../../base/data/shared/dates';
+import { dayText } from '../../../../base/data/shared/day-names';
 import { errorMessage, isRecord, type JsonRecord } from '../../../../base/data/shared/objects';
 import { comingDay } from '../../../../life/memo/shared/due-days';
 import { isTaskOverdue } from '../../../../life/memo/shared/tasks';
@@ -9,7 +10,7 @@ import type { ChatAction } from '../../shared/actions';
 import { clockOf, dueDayOf, keyNamed, NotFound, Refusal, textUnder, trimmedText } from '../../shared/fields';
 import { fewFound, found, identified, MAX_DELETED, meantBy, namedBy, oneFound } from '../../shared/matching';
 import { PERIODS, type Period, periodIn, repeatOf } from '../../shared/task-fields';
-import { type ActionKind, type Plan, reached, targetsOf } from './kind';
+import { type ActionKind, type Plan, reached, spoken, targetsOf } from './kind';
 import { changed, listOf } from './lists';
 
 const WHAT = '这条任务';
@@ -64,9 +65,10 @@ function newTasksOf(items: readonly unknown[], now: Date, period: unknown): { ta
 const nameOf = ({ text, period, priority }: NewTask): string =>
   `${text}（${PERIODS[period]}清单${priority ? PRIORITIES[priority] : ''}）`;
 
-function timeOf({ dueDate, time, repeat }: Pick<NewTask, 'dueDate' | 'time' | 'repeat'>): string {
+function timeOf({ dueDate, time, repeat }: Pick<NewTask, 'dueDate' | 'time' | 'repeat'>, now?: Date): string {
   const rhythm = repeat && `每${repeat.interval > 1 ? ` ${repeat.interval} ` : ''}${UNITS[repeat.type]}重复`;
-  return [dueDate, time, rhythm].filter(Boolean).join(' ');
+  const day = dueDate && (now ? spoken(dueDate, now) : dayText(dueDate));
+  return [day, time, rhythm].filter(Boolean).join(' ');
 }
 
 function add(tasks: readonly NewTask[]): void {
@@ -152,8 +154,11 @@ export const taskKinds = {
       const [first, ...others] = tasks as [NewTask, ...NewTask[]];
       const said =
         others.length > 0
-          ? { line: `批量创建 ${tasks.length} 个任务`, details: tasks.map((task) => `${nameOf(task)} ${timeOf(task)}`) }
-          : { line: nameOf(first), details: [timeOf(first)] };
+          ? {
+              line: `批量创建 ${tasks.length} 个任务`,
+              details: tasks.map((task) => `${nameOf(task)} ${timeOf(task, now)}`),
+            }
+          : { line: nameOf(first), details: [timeOf(first, now)] };
       return { ...said, leftOut, act: () => add(tasks) };
     },
   },
