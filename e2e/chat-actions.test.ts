@@ -91,7 +91,7 @@ const CARDS: [actions: object[], pages: Record<string, RegExp>][] = [
       { type: 'add_body_record', weight: 60.5, height: 170 },
     ],
     {
-      'finance/monthly': /餐饮 牛肉面 -¥20.00.*已用 ¥20.00 预算 ¥2500.00/,
+      'finance/monthly': /餐饮 牛肉面 -¥20.00.*已用 ¥20.00 预算 ¥2,500.00/,
       'memo/task': /交方案.*跑步/,
       'memo/diary': /😌 下雪了/,
       study: /三体 0% 0\/300 页/,
@@ -114,7 +114,7 @@ const CARDS: [actions: object[], pages: Record<string, RegExp>][] = [
     ],
     {
       'finance/monthly': /牛肉面 -¥22.00/,
-      'memo/task': /交方案 2027-01-01 今天 跑步/,
+      'memo/task': /交方案 明天 今天 跑步/,
       'memo/diary': /雪停了/,
       study: /三体 10% 30\/300 页/,
       stickynotes: /菜谱 土豆 周末/,
