@@ -58,7 +58,9 @@ export const BrowserTool = toolClass((manager: BrowserManager = browserManager) 
   },
   receiver: ({ abortSignal }) => manager.addressFor(abortSignal),
   async check(args) {
-    const missing = args.action === 'navigate' ? null : await refusalOf(args.action, args, manager);
+    // Whether an address may be opened is asked of the network, which waits for the user's yes.
+    const isAddress = args.action === 'navigate' && trimmed(args.url);
+    const missing = isAddress ? null : await refusalOf(args.action, args, manager);
     if (missing) throw new Error(missing);
   },
   async implementation(args, context) {

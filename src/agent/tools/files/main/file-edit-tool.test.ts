@@ -125,6 +125,7 @@ test.each<[string, before: string | Uint8Array, old: string, now: string, error:
     'x();\n}).finally(done);\n});',
     '原文是:',
   ],
+  ['a closing line left out, and changed', 'a(() => {\n  x();\n});\n', '  x();', '  x();\n}, 500);', '原文是:'],
   ['a line above that the search left out', 'const a = 1;\nf(a);', 'f(a);', 'const a = 1;\nf(a, 2);', '原文是:'],
   ['lines that would lose their indentation', 'if\n    a\n', 'a', 'a\nb', '原文是:\nif\n    a\n'],
   ['other quotes, blanks and signs', 'x\n„a“,\u00A0b…', '"a", b...', 'c', '原文是:\nx\n„a“,\u00A0b…\n'],

@@ -35,8 +35,8 @@ const balanceOf = (text: string): string =>
 
 /** Whether an edit closes once more what the line of brackets below its place closes: the search has left that line out. */
 function closesTwice(below: string, old: readonly string[], now: readonly string[]): boolean {
-  const closers = /^\s*[)\]}]+/.exec(below)?.[0];
-  if (!closers || !BRACKETS.test(below) || !now.some((line) => line.startsWith(closers) && !old.includes(line)))
+  const closer = /^\s*[)\]}]/.exec(below)?.[0];
+  if (!closer || !BRACKETS.test(below) || !now.some((line) => line.startsWith(closer) && !old.includes(line)))
     return false;
   return balanceOf(now.join('')) === balanceOf(old.join('') + below) && balanceOf(below) !== balanceOf('');
 }

@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { mcpApp } from '../../../../../e2e/harness/mcp';
 import { answer, startWebServer } from '../../../../../e2e/servers/mcp';
+import type { JsonRecord } from '../../../../base/data/shared/objects';
 import type { ToolContext } from '../../main/context';
 import { ToolRegistry } from '../../main/registry';
 import { MCPManageTool } from './mcp-manage-tool';
@@ -16,8 +17,10 @@ function start(servers: Record<string, object> = {}) {
   ends.push(() => manager.disconnectAll());
   const toolRegistry = new ToolRegistry();
   const context = { mcpManager: manager, toolRegistry } as unknown as ToolContext;
-  const act = (action: string, args: object = {}) => new MCPManageTool().call({ action, ...args }, context);
-  return { app, act, manager, toolRegistry };
+  const tool = new MCPManageTool();
+  const act = (action: string, args: object = {}) => tool.call({ action, ...args }, context);
+  const faultOf = async (args: JsonRecord) => (await tool.failureOf(args, context))?.error;
+  return { app, act, faultOf, manager, toolRegistry };
 }
 
 const SECRET = 'a-secret';
@@ -108,6 +111,14 @@ test('a server is removed by the name that people call it; nothing else is said 
   });
   expect(await act('remove', { server_name: 'GitHub' })).toMatchObject({ message: '已移除服务器配置: github' });
   expect(app.stored()).toEqual({});
+});
+
+test('nobody is asked about a server that there is not', async () => {
+  const { faultOf } = start({ github: { command: 'npx' } });
+  for (const action of ['connect', 'disconnect', 'remove', 'oauth_login'])
+    expect(await faultOf({ action, server_name: 'gitlab' })).toContain('现有的：github');
+  expect(await faultOf({ action: 'remove' })).toBe('remove 需要 server_name 参数');
+  expect(await faultOf({ action: 'connect', server_name: 'GitHub' })).toBeUndefined();
 });
 
 test('a login is for remote servers', async () => {

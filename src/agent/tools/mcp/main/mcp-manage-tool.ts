@@ -80,11 +80,13 @@ export const MCPManageTool = toolClass({
     'Manage MCP (Model Context Protocol) servers: list, add, connect, disconnect, remove. MCP lets you extend Lorwen with custom tools from external servers — local (stdio command) or remote (HTTP/SSE url).',
   inputSchema: { type: 'object', properties, required: ['action'] },
   async check(args, { mcpManager: manager }) {
-    if (!['add', 'remove'].includes(String(args.action)) || !manager || !args.server_name) return null;
+    const action = String(args.action);
+    if (!manager || NEED_NO_NAME.includes(action)) return null;
     manager.config = await manager.file.latest();
-    const name = serverMeant(manager, String(args.server_name));
-    if (args.action === 'remove') return manager.config.mcpServers[name] ? null : unknownServer(manager, name);
-    return plannedServer({ manager, name, args, toolRegistry: undefined });
+    const name = serverMeant(manager, String(args.server_name ?? ''));
+    if (!name) return nameMissing(action);
+    if (action === 'add') return plannedServer({ manager, name, args, toolRegistry: undefined });
+    return manager.config.mcpServers[name] ? null : unknownServer(manager, name);
   },
   async implementation(args, { mcpManager: manager, toolRegistry }) {
     if (!manager) return failure('MCP 系统未初始化。请重启Lorwen以启用 MCP 支持。');
@@ -92,11 +94,13 @@ export const MCPManageTool = toolClass({
     // Since the task began, the settings and other tasks may have changed the servers.
     manager.config = await manager.file.latest();
     const name = serverMeant(manager, String(args.server_name ?? ''));
-    if (!['list', 'status', 'oauth_status'].includes(action) && !name)
-      return failure(`${action} 需要 server_name 参数`);
+    if (!NEED_NO_NAME.includes(action) && !name) return nameMissing(action);
     return ACTIONS[action]!({ manager, name, args, toolRegistry });
   },
 });
+
+const NEED_NO_NAME = ['list', 'status', 'oauth_status'];
+const nameMissing = (action: string): ToolResult => failure(`${action} 需要 server_name 参数`);
 
 /** People and models write "GitHub" for "github". */
 function serverMeant({ config }: McpManager, name: string): string {
