@@ -11,13 +11,13 @@ test('drawing the steps, results, questions and words of an agent asks the netwo
   await page.fill('#agent-input', '看看');
   await page.press('#agent-input', 'Enter');
   await expect.poll(() => agent.requests.length).toBe(1);
-  const fields = (
-    'path file_path content old_string new_string command query url prompt title ' +
-    'description pattern question output stdout text name snippet message summary'
-  ).split(' ');
-  const one = Object.fromEntries(fields.map((field) => [field, hostile]));
-  const lists = ['results', 'files', 'matches', 'todos', 'items', 'hits', 'steps', 'entries'];
-  const all = { ...one, ...Object.fromEntries(lists.map((field) => [field, [one]])) };
+  const record = (names: string) => Object.fromEntries(names.split(' ').map((name) => [name, hostile]));
+  const one = record('path file_path title url snippet name content text');
+  const all = {
+    ...one,
+    ...record('old_string new_string command query prompt description pattern question output stdout message summary'),
+    ...Object.fromEntries(['results', 'files', 'matches', 'todos', 'items'].map((list) => [list, [one]])),
+  };
   agent.play([
     ...begin(hostile),
     ...turn(1),
@@ -38,9 +38,16 @@ test('drawing the steps, results, questions and words of an agent asks the netwo
   for (const tool of [...TOOL_META.keys(), hostile]) {
     agent.play(call(tool, all, all));
     const card = page.locator('#agent-messages details:not([data-seen])').last();
-    await card.evaluate((details: HTMLDetailsElement) => {
+    await card.evaluate(async (details: HTMLDetailsElement) => {
       details.dataset.seen = '';
-      details.open = true;
+      if (!details.open) {
+        const filled = new Promise((done) => details.addEventListener('toggle', done, { once: true }));
+        details.open = true;
+        await filled;
+      }
+      // Styles load what they name once they are drawn. Closed again, the card doesn't slow the next ones down.
+      await new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)));
+      details.open = false;
     });
   }
   agent.play(finish(hostile, 1, { count: 1, added: 1, deleted: 0, files: [{ path: hostile, added: 1, deleted: 0 }] }));

@@ -46,12 +46,22 @@ test.each<[string, code: string | null, link: string | null]>([
   ['src/', 'src', 'src'],
   ['src', null, 'src'],
   ['npm test', null, null],
-  ['gone.md', 'gone.md', 'gone.md'],
+  ['gone.md', null, 'gone.md'],
 ])('%s leads to %s as code, and to %s as a link', async (name, ...places) => {
   const { codes, links } = await findNamedFiles({ folder, changed, links: [name], codes: [name], texts: [] });
   expect([...codes, ...links].map((path) => path && relative(folder, path))).toEqual(
     places.map((place) => place && join(place)),
   );
+});
+
+test('what the folder doesn’t have is no file, unless nobody can tell', async () => {
+  const text = '用 Node.js 和 Next.js/React 写的';
+  const linked = async (where: string) => {
+    const { texts } = await findNamedFiles({ folder: where, changed, links: [], codes: [], texts: [text] });
+    return texts[0]!.filter(({ path }) => path).map((piece) => piece.text);
+  };
+  expect(await linked(folder)).toEqual([]);
+  expect(await linked(at('gone'))).toEqual(['Node.js', 'Next.js']);
 });
 
 test('no other machine is asked whether it has a file', async () => {

@@ -25,20 +25,28 @@ class NamedFiles {
   private readonly changedNames: ReadonlySet<string>;
   private readonly dueBreak = breaks();
 
-  /** `top`: what lies in the folder, made comparable. `changed`: replies often leave out where it lies. */
+  /**
+   * `top`: what lies in the folder, made comparable; null where it can't be read. `changed`: replies often leave out
+   * where it lies.
+   */
   constructor(
     private readonly folder: string | null,
-    private readonly top: ReadonlySet<string>,
+    private readonly top: ReadonlySet<string> | null,
     private readonly changed: readonly string[],
   ) {
     this.changedNames = new Set(changed.map(nameOf));
   }
 
-  /** Where a name leads, whether it is there or not; null: it is no name. */
+  /** Where a link leads, whether anything is there or not; null: it names no file. */
+  async linked(text: string): Promise<string | null> {
+    const name = withoutLine(text);
+    return (await this.find(text, true)) ?? (isFileName(name) ? pathInWorkspace(name, this.folder) : null);
+  }
+
   async find(text: string, mayBeFolder = saysFolder(text)): Promise<string | null> {
     const name = withoutLine(text);
     const path = (await this.exact(text, mayBeFolder)) ?? (name === text ? null : await this.exact(name));
-    return path ?? (isFileName(name) ? pathInWorkspace(name, this.folder) : null);
+    return path ?? (isFileName(name) ? this.unseen(name) : null);
   }
 
   /** A text in pieces. Of all names that could end in one place, the longest that exists counts. */
@@ -55,26 +63,32 @@ class NamedFiles {
         const name = text.slice(start, end);
         const path = this.mayExist(name) && (await this.exact(name));
         if (!path) continue;
-        pieces.push(...this.missing(text.slice(done, start)), { text: name, path });
+        pieces.push(...this.unseenIn(text.slice(done, start)), { text: name, path });
         done = end;
         break;
       }
     }
-    return [...pieces, ...this.missing(text.slice(done))];
+    return [...pieces, ...this.unseenIn(text.slice(done))];
   }
 
-  /** Names of files that aren't there: by the time of a click there may be some. */
-  private missing(text: string): NamedPiece[] {
-    return splitByFileNames(text).map((piece) =>
-      piece.isFile ? { text: piece.text, path: pathInWorkspace(piece.text, this.folder) } : { text: piece.text },
-    );
+  private unseenIn(text: string): NamedPiece[] {
+    return splitByFileNames(text).map((piece) => {
+      const path = piece.isFile && this.unseen(piece.text);
+      return path ? { text: piece.text, path } : { text: piece.text };
+    });
+  }
+
+  /** Where a name leads that wasn't found; null where a file would have been: "Node.js" is none. */
+  private unseen(name: string): string | null {
+    const path = pathInWorkspace(name, this.folder);
+    return this.top && !isOnOtherMachine(path) ? null : path;
   }
 
   /** Tells most names that aren't there without asking the disk. */
   private mayExist(name: string): boolean {
     const [first = ''] = name.split(/[\\/]/);
     const isElsewhere = first !== name && /^(?:\.{0,2}|~|\$.+|%.+%|[a-z]:|file:)$/i.test(first);
-    return isElsewhere || this.top.has(comparable(first)) || this.changedNames.has(nameOf(name));
+    return isElsewhere || !!this.top?.has(comparable(first)) || this.changedNames.has(nameOf(name));
   }
 
   private async exact(name: string, mayBeFolder = false): Promise<string | null> {
@@ -94,10 +108,10 @@ const saysFolder = (name: string): boolean => /.[\\/]$/.test(name);
 const nameOf = (path: string): string => path.slice(path.search(/[^\\/]*$/));
 
 export async function findNamedFiles({ folder, changed, links, codes, texts }: FileMentions): Promise<FoundMentions> {
-  const top = folder ? await readdir(folder).catch(() => []) : [];
-  const files = new NamedFiles(folder, new Set(top.map(comparable)), changed);
+  const top = folder ? await readdir(folder).catch(() => null) : null;
+  const files = new NamedFiles(folder, top && new Set(top.map(comparable)), changed);
   return {
-    links: await Promise.all(links.map((name) => files.find(name, true))),
+    links: await Promise.all(links.map((name) => files.linked(name))),
     codes: await Promise.all(codes.map((name) => files.find(name))),
     texts: await Promise.all(texts.map((text) => files.piecesOf(text))),
   };
