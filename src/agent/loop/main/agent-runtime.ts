@@ -26,6 +26,7 @@ import { newestPlan } from '../../tools/task/main/plan/plan';
 import { CANCELLED } from '../shared/cancelled';
 import { isGrantCategory } from '../shared/grants';
 import { extractContentText } from '../shared/token-estimate';
+import { lastAtWork } from './archive';
 import { Cards } from './cards';
 import { ProgressEvents } from './events';
 import { fileHistoryOf } from './file-history';
@@ -238,8 +239,8 @@ export class AgentRuntime implements Runtime {
       memoryDir: memoryDirOf(context),
       experienceDir: join(userData, 'experience'),
       sessionId,
-      // From now on: what others write meanwhile is news to it.
-      _seenFiles: seenFiles({ sessionId }),
+      // From now on: what others write meanwhile is news to it. What it has read before it was cut off may be old.
+      _seenFiles: seenFiles({ sessionId }, lastAtWork(options.sessionsDir, options.resume?.taskId)),
       apiConfig: options.apiConfig,
       store: context.store,
       now: context.now,

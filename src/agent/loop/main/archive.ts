@@ -1,4 +1,4 @@
-import { closeSync, mkdirSync, openSync, writevSync } from 'node:fs';
+import { closeSync, mkdirSync, openSync, statSync, writevSync } from 'node:fs';
 import { join } from 'node:path';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { moveFileSync } from '../../../base/files/main/atomic';
@@ -20,6 +20,12 @@ export const getArchiveDir = ({ userData }: Pick<MainContext, 'userData'>): stri
 /** A task's id as a file name; null when nothing is left of it. */
 export function sanitizeArchiveId(id: unknown): string | null {
   return String(id ?? '').replace(/[^A-Za-z0-9_-]/g, '_') || null;
+}
+
+/** When a task that is gone on with was last at work, in ms; undefined for one that left nothing. */
+export function lastAtWork(folder: string | undefined, taskId: string | undefined): number | undefined {
+  if (!folder || !taskId) return undefined;
+  return statSync(join(folder, sanitizeArchiveId(taskId) + ARCHIVE_END), { throwIfNoEntry: false })?.mtimeMs;
 }
 
 /** Long lists are written again and again. */

@@ -71,6 +71,18 @@ test('a file that came while the agent was at work counts, too; an older one may
   expect(await one('file_write', { file_path: 'old.md', content: 'new' })).toMatchObject({ success: true });
 });
 
+test('what was written while a task was cut off counts when it goes on', async () => {
+  const { context, path } = workspace({ 'sum.md': 'old\n' });
+  await pause(30);
+  const cutOffAt = Date.now();
+  await pause(30);
+  writeFileSync(path('new.md'), 'typed overnight');
+  const own: ToolContext = { ...context, sessionId: null, _seenFiles: new SeenFiles(undefined, cutOffAt) };
+  const { error } = await registry.execute('file_write', { file_path: 'new.md', content: 'mine' }, own);
+  expect(error).toMatch(/改动是：\n\+ typed overnight$/);
+  expect(await registry.execute('file_write', { ...write }, own)).toMatchObject({ success: true });
+});
+
 test('two tasks of a conversation are two, also when one follows the other', async () => {
   const { context, path } = workspace({ 'sum.md': 'old\n' });
   const task = () => {

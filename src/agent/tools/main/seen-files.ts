@@ -30,12 +30,16 @@ export class SeenFiles {
   /** When the agent's own tools and programs were at work, for files that it hasn't seen. */
   private readonly ownWork: { from: number; to: number }[] = [];
   private readonly changedByOthers = new Set<string>();
-  private readonly since = Date.now();
-
   private readonly files: Map<string, Seen>;
 
-  /** `conversation`: what its earlier runs have seen. One that works at the same time is somebody else. */
-  constructor(private readonly conversation = new Map<string, Seen>()) {
+  /**
+   * `conversation`: what its earlier runs have seen. One that works at the same time is somebody else. `since`: when the
+   * run began, in ms.
+   */
+  constructor(
+    private readonly conversation = new Map<string, Seen>(),
+    private readonly since = Date.now(),
+  ) {
     this.files = new Map(conversation);
   }
 
@@ -96,7 +100,7 @@ export class SeenFiles {
     if (now === null) return null;
     const before = this.files.get(path);
     if (before?.text === null) return { text: '', isWhole: false };
-    const changes = computeDiff(linesOf(before?.text ?? ''), linesOf(now)).flatMap((entry) => {
+    const changes = computeDiff(before?.text ? linesOf(before.text) : [], linesOf(now)).flatMap((entry) => {
       if (entry.type === 'add') return [`+ ${entry.content}`];
       if (entry.type === 'delete') return [`- ${entry.content}`];
       return entry.type === 'modify' ? [`- ${entry.old}`, `+ ${entry.new}`] : [];
@@ -136,8 +140,8 @@ async function textOf(path: string): Promise<string | null> {
 /** The latest conversations of this start; what runs without one has its own. */
 const conversations = new Map<string, Map<string, Seen>>();
 
-export function seenFiles(context: Pick<ToolContext, 'sessionId' | '_seenFiles'>): SeenFiles {
-  context._seenFiles ??= new SeenFiles(context.sessionId ? knownTo(context.sessionId) : undefined);
+export function seenFiles(context: Pick<ToolContext, 'sessionId' | '_seenFiles'>, since?: number): SeenFiles {
+  context._seenFiles ??= new SeenFiles(context.sessionId ? knownTo(context.sessionId) : undefined, since);
   return context._seenFiles;
 }
 
