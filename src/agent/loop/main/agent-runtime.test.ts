@@ -1,9 +1,10 @@
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
 import { agentContext, agentRun } from '../../../../e2e/harness/agent-run';
 import { type SentMessage, startModelServer } from '../../../../e2e/servers/chat-model';
 import type { ModelMessage } from '../../../shell/bridge/shared/types';
+import { listBackups } from '../../tools/main/file-backups';
 import { fileWriteLock } from '../../tools/main/file-write-lock';
 import { ToolRegistry } from '../../tools/main/registry';
 import { Tool } from '../../tools/main/tool';
@@ -283,4 +284,25 @@ test('files are given back as they were before a task', async () => {
   });
   expect([readFileSync(at('a.txt'), 'utf8'), existsSync(at('new.txt'))]).toEqual(['before', false]);
   expect(await rewindFiles(app.context, 'msg_2')).toMatchObject({ success: false, error: '快照未找到' });
+});
+
+test('what the user has written since a task is named when it gives way, and is still to be had', async () => {
+  const app = agentContext();
+  const at = (name: string) => join(app.workDir, name);
+  for (const name of ['a.txt', 'b.txt']) writeFileSync(at(name), 'before');
+  const write = ({ path }: Record<string, unknown>) => writeFileSync(at(String(path)), 'after');
+  server.answer(
+    { calls: ['a.txt', 'b.txt'].map((path) => ({ name: 'file_write', args: { path } })) },
+    { text: ['好'] },
+  );
+  await agentRun(server, { app, tools: { file_write: write } }).runtime.run('写');
+  const answeredAt = Date.now();
+  writeFileSync(at('a.txt'), 'typed');
+  const later = new Date(answeredAt + 60_000);
+  utimesSync(at('a.txt'), later, later);
+  const { filesChanged, replaced } = await rewindFiles(app.context, 'msg_1', answeredAt);
+  expect(filesChanged).toHaveLength(2);
+  expect(replaced).toMatch(/^a\.txt 后来还改过/);
+  const copies = listBackups(app.userData).filter(({ originalPath }) => originalPath === at('a.txt'));
+  expect(copies.map(({ size }) => size)).toEqual([5]);
 });

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { attempt } from '../../../base/data/shared/attempt';
 import { errorMessage } from '../../../base/data/shared/objects';
@@ -8,7 +9,9 @@ import { backupFileBeforeModify } from '../../tools/main/file-backups';
 import { fileWriteLock } from '../../tools/main/file-write-lock';
 import { fileHistoryOf } from './file-history';
 
-const MAX_SHOWN = 5; // files that couldn't be restored
+const MAX_SHOWN = 5; // files
+/** The page notes a reply a little later or earlier than the disk the last file. */
+const TOLERANCE_MS = 1000;
 
 type Rewound = Awaited<ReturnType<InvokeChannels['agent-rewind-files']>>;
 
@@ -21,7 +24,11 @@ export function keptTasks(context: MainContext, messageIds: readonly string[]): 
 }
 
 /** Gives the files back that a task and the later ones of its conversation have changed, wherever they worked. */
-export async function rewindFiles(context: MainContext, messageId: string): Promise<Rewound> {
+export async function rewindFiles(
+  context: MainContext,
+  messageId: string,
+  answeredAt = Number.POSITIVE_INFINITY,
+): Promise<Rewound> {
   const refuse = (error: string): Rewound => ({ success: false, error, filesChanged: [] });
   try {
     const history = fileHistoryOf(context);
@@ -29,37 +36,63 @@ export async function rewindFiles(context: MainContext, messageId: string): Prom
     const paths = history.pathsSince(messageId);
     if (!paths) return refuse('快照未找到');
     if (context.life.tasks.any) return refuse('Agent 正在运行中，请等待完成');
-    return await rewindLocked(context, messageId, paths);
+    return await rewindLocked(context, messageId, paths, answeredAt);
   } catch (error) {
     context.log.error('[agent-rewind-files] 文件回退失败:', error);
     return refuse(errorMessage(error));
   }
 }
 
-async function rewindLocked(context: MainContext, messageId: string, paths: readonly string[]): Promise<Rewound> {
+async function rewindLocked(
+  context: MainContext,
+  messageId: string,
+  paths: readonly string[],
+  answeredAt: number,
+): Promise<Rewound> {
   const holder = randomUUID();
   await fileWriteLock.acquire(paths, holder);
   try {
     const history = fileHistoryOf(context);
     const { lost, left } = history.othersSince(messageId);
+    const newer = await changedSince(answeredAt, paths);
     const { changed, failures } = await history.rewind(messageId, {
       backUp: (path) => hasBackup(context, path),
       trash: (path) => context.host.system.trash(path),
     });
     const shown = failures.slice(0, MAX_SHOWN).join('；') + (failures.length > MAX_SHOWN ? '……' : '');
     const error = failures.length > 0 ? `有 ${failures.length} 个文件没能恢复：${shown}` : undefined;
-    return { success: !error, ...(error && { error }), filesChanged: changed, ...notUndone(lost, left) };
+    return {
+      success: !error,
+      ...(error && { error }),
+      filesChanged: changed,
+      ...notUndone(lost, left),
+      ...replaced(changed.filter((path) => newer.has(path))),
+    };
   } finally {
     fileWriteLock.releaseAll(holder);
   }
 }
 
+async function changedSince(time: number, paths: readonly string[]): Promise<ReadonlySet<string>> {
+  const changed = new Set<string>();
+  for (const path of paths) {
+    const stats = await stat(path).catch(() => null);
+    if (stats?.isFile() && stats.mtimeMs > time + TOLERANCE_MS) changed.add(path);
+  }
+  return changed;
+}
+
+function named(paths: readonly string[]): string {
+  const names = paths.filter(Boolean).map((path) => basename(path));
+  return names.slice(0, MAX_SHOWN).join('、') + (names.length > MAX_SHOWN ? ` 等 ${names.length} 个文件` : '');
+}
+
+/** What the user has written since the task is a copy now. */
+const replaced = (paths: readonly string[]): { replaced?: string } =>
+  paths.length > 0 ? { replaced: `${named(paths)} 后来还改过，改过的那一版留在「设置 → 文件备份」或系统回收站里` } : {};
+
 /** What programs have done besides, in words for the user. */
 function notUndone(lost: readonly string[], left: readonly string[]): { notUndone?: string } {
-  const named = (paths: readonly string[]): string => {
-    const names = paths.filter(Boolean).map((path) => basename(path));
-    return names.slice(0, MAX_SHOWN).join('、') + (names.length > MAX_SHOWN ? ` 等 ${names.length} 个文件` : '');
-  };
   const parts = [
     lost.some(Boolean) && `命令还改过 ${named(lost)}，当时没有副本，恢复不了`,
     lost.includes('') && '命令可能还改了别的文件，没有记录',

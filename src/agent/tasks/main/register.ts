@@ -38,9 +38,9 @@ export function registerAgentTasks(context: MainContext): void {
   bridge.handleFrom('agent-is-running', (asker) => host.state(asker));
   bridge.handle('agent-summarize', async (talk) => (await engine()).summarizeTalk(context, talk));
   bridge.handle('agent-kept-files', async (messageIds) => (await engine()).keptTasks(context, messageIds));
-  bridge.handle('agent-rewind-files', async (messageId) => {
+  bridge.handle('agent-rewind-files', async (messageId, answeredAt) => {
     await host.giveWay();
-    return (await engine()).rewindFiles(context, messageId);
+    return (await engine()).rewindFiles(context, messageId, answeredAt);
   });
   bridge.handle('agent-export-diagnostics', async (request) =>
     (await engine()).exportDiagnostics(context, host, request),

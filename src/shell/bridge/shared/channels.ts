@@ -187,12 +187,16 @@ export interface InvokeChannels {
     messages: { role: 'user' | 'assistant'; content: string }[]; // oldest first
   }) => Success<{ summary: string }>;
   'agent-kept-files': (messageIds: string[]) => { kept: string[]; lost: string }; // those of the tasks whose files can still be restored, and what of theirs can't, in words
-  'agent-rewind-files': (messageId: string) => {
+  'agent-rewind-files': (
+    messageId: string,
+    answeredAt?: number, // ms; what has changed since then was changed by others
+  ) => {
     success: boolean;
     error?: string;
     filesChanged: string[];
     notUndone?: string;
-  }; // startMessageId of the task; restored paths, and what stays as programs have made it; no snapshot: "快照未找到"
+    replaced?: string;
+  }; // startMessageId of the task; restored paths, what stays as programs have made it, and what others had changed since; no snapshot: "快照未找到"
   'agent-backup-list': () => Ok<{ items: FileBackup[] }, { items: [] }>; // newest first
   'agent-backup-restore': (backup: { date: string; task?: string; file: string }) => Ok<{ originalPath: string }>;
   'agent-is-running': () => { running: boolean; tasks: string[] }; // task ids; what waits for the asking window follows as agent-progress

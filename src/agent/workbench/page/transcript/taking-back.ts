@@ -93,7 +93,8 @@ function lossOf(gone: number | undefined, kept: number, lost: string): string {
 
 /** To before this task. null: they can't be restored, and the user was told why. */
 async function restoreFiles(id: string): Promise<{ isWhole: boolean; notice: string } | null> {
-  const answer = await bridge!.ipc.invoke('agent-rewind-files', id).catch((error) => {
+  const last = conversation.messages.findLast(({ role }) => role === 'assistant') ?? conversation.entries.at(-1);
+  const answer = await bridge!.ipc.invoke('agent-rewind-files', id, last?.timestamp).catch((error) => {
     console.warn('[Agent] 文件回退失败:', error);
     return null;
   });
@@ -103,9 +104,9 @@ async function restoreFiles(id: string): Promise<{ isWhole: boolean; notice: str
   }
   const { length } = answer.filesChanged ?? [];
   if (length > 0) workspace.onFilesChange.emit();
-  const { notUndone } = answer;
+  const { notUndone, replaced } = answer;
   const notice = length > 0 ? `已恢复 ${length} 个文件` : notUndone ? '没有能恢复的文件' : '没有需要恢复的文件';
-  return { isWhole: !notUndone, notice: [notice, notUndone].filter(Boolean).join('。') };
+  return { isWhole: !notUndone, notice: [notice, replaced, notUndone].filter(Boolean).join('。') };
 }
 
 async function copyMessage(index: number): Promise<void> {
