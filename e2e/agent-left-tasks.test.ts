@@ -122,6 +122,8 @@ test('“继续” means what stands right above it; an older task that was cut 
   expect(agent.requests[2]).toMatchObject({ prompt: '继续' });
   expect(agent.requests[2]!.resume).toBeUndefined();
   await page.locator('#agent-input').press('Escape');
+  // The card is there again.
+  await page.locator('.agent-offer', { hasText: '把旧文件都清理掉' }).waitFor();
   // Now that one is the newest.
   await expect.poll(() => page.inputValue('#agent-input')).toBe('继续');
   await page.locator('#agent-input').fill('接着');

@@ -41,8 +41,9 @@ let cutOff: readonly ResumableSession[] = [];
 /** At the page's start, once it is known what runs. */
 export async function offerUnfinished(): Promise<void> {
   tasks.onStart.add(removeCard);
-  // A restored task makes room for the next one. What it leaves itself is known.
-  tasks.onEnd.add(({ id, facts }) => facts.isRestored && offerArchive(id));
+  // Whichever task has ended, the others that were cut off are on offer again. What it leaves itself is known.
+  const isAnyLeft = (id: string): boolean => cutOff.some(({ taskId }) => taskId !== id);
+  tasks.onEnd.add(({ id, facts }) => (facts.isRestored || isAnyLeft(id)) && offerArchive(id));
   conversation.onOpen.add(showOffer);
   onForgotten.add(() => offerArchive());
   workspace.onChange.add(leaveFolder);
