@@ -272,6 +272,9 @@ test('a shortened conversation keeps what the user wanted, and stays whole on th
     server.requests.length = 0;
   }
   const before = (await messages()).length;
+  server.answer({ status: 500, body: { error: { message: 'Internal error' } } });
+  await send('/compact ');
+  await says('对话保持原样：供应商那边出了问题');
   server.answer({ text: ['- 标题用蓝色，按钮放右边'] });
   await send('/compact ');
   await says('已整理成摘要');

@@ -1,3 +1,5 @@
+import { inWords } from '../../../base/data/shared/in-words';
+import { adviceFor } from '../../../chat/models/shared/connection-test';
 import type { InvokeChannels } from '../../../shell/bridge/shared/channels';
 import { proxiedFetch } from '../../../shell/settings/main/proxy';
 import type { MainContext } from '../../../shell/start/main/context';
@@ -23,8 +25,9 @@ export async function summarizeTalk(
     const summary = await summarize(masked, apiConfig, {
       fetch: proxiedFetch(context),
       signal: ending.signal,
-      book: ({ error }) => {
-        failure = error;
+      book: ({ error, status }) => {
+        const advice = status !== null && status >= 300 ? adviceFor({ status, body: error }, '') : null;
+        failure = advice?.text ?? inWords(error);
       },
     });
     return summary ? { success: true, summary: secrets.reveal(summary) } : { success: false, error: failure };
