@@ -13,6 +13,7 @@ test.each<[string, before: string, args: object, after: string]>([
     { search: '(\\w+)=(\\w+)', replace: '$2=$1', regex: true },
     'v1=k1 v2=k2',
   ],
+  ['the beginnings of lines', 'a\n\t b\n', { search: '(?m)^[[:blank:]]+', replace: '- ', regex: true }, 'a\n- b\n'],
   ['the first only', 'a a', { search: 'a', replace: '', global: false }, ' a'],
   ['several lines of a CR LF file', 'a;\r\nb;\r\n', { search: 'a;\nb', replace: 'c;\n\nd' }, 'c;\r\n\r\nd;\r\n'],
   ['lines with paths', 'C:\\r\r\nb\r\n', { search: 'C:\\r\nb', replace: 'D:\\r\nb' }, 'D:\\r\r\nb\r\n'],

@@ -24,7 +24,11 @@ export const SearchReplaceTool = toolClass({
     type: 'object',
     properties: {
       path: { type: 'string', description: 'File path (relative to workspace)' },
-      search: { type: 'string', description: 'Search text, or a regular expression such as \\d+ with regex=true' },
+      search: {
+        type: 'string',
+        description:
+          'Search text, or a regular expression such as \\d+ with regex=true. In one, ^ and $ mean the ends of the whole text; begin it with (?m) for those of each line.',
+      },
       replace: { type: 'string', description: 'Replacement text (supports regex capture group references $1, $2)' },
       regex: { type: 'boolean', description: 'Treat search as a regex pattern (default false)' },
       global: { type: 'boolean', description: 'Replace all matches (default true)' },

@@ -90,6 +90,8 @@ function testsOf(items: readonly unknown[], name: string, condition: unknown): F
 /** Two texts by their characters, unless both are numbers; everything else by its number. */
 function isOrdered(value: unknown, operand: unknown, compare: (a: number | string, b: number | string) => boolean) {
   const [one, other] = [numberOf(value), numberOf(operand)];
+  // What was left empty comes neither before nor after a day.
+  if (value === '') return false;
   const areTexts = typeof value === 'string' && typeof operand === 'string';
   if (!areTexts || !(Number.isNaN(one) || Number.isNaN(other))) return compare(one, other);
   const areDays = [value, operand].every((text) => /^\d/.test(text));

@@ -102,6 +102,9 @@ test('the largest comes first however its order and its amounts are written; wha
     stats: { sorted: false },
   });
   expect(ask({ data: { rows: [] } }, { path: 'data.row' })).toMatchObject({ message: expect.stringContaining('rows') });
+  expect(ask({ rows: [{ id: 1 }] }, { path: 'rows[?(@.id>0)]' })).toMatchObject({
+    message: expect.stringContaining('id'),
+  });
   expect(ask({ data: { rows: [] } }, { path: 'data.rows' })).not.toHaveProperty('message');
   expect(queryText('[{"id":1234567890123456789}]', {})).toMatchObject({ data: [{ id: '1234567890123456789' }] });
 });

@@ -77,7 +77,8 @@ function whatIsThere(document: unknown, path: string): string | undefined {
   let place = document;
   for (const step of stepsOf(path)) {
     const next = resolvePath(place, [step]);
-    if (Array.isArray(next) && next === member(place, step)) return undefined; // a list without anything
+    const isEmptyList = leadsNowhere(next) && next !== undefined && next === member(place, step);
+    if (isEmptyList) return undefined;
     if (leadsNowhere(next)) break;
     place = next;
   }
