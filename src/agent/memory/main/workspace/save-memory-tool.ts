@@ -102,8 +102,8 @@ function save(args: JsonRecord, { workDir, targets }: ToolContext): ToolResult {
   const description = trimmed(args.description);
   const isSame = (entry: MemoryFileEntry): boolean =>
     sayTheSame(entry.description ?? '', description) &&
-    // Whoever gives it a name of its own may mean something else by the same words.
-    (!trimmed(args.name) || sayTheSame(readMemoryBody(entry.filePath) ?? '', String(args.content)));
+    // The same line may stand above something new.
+    sayTheSame(readMemoryBody(entry.filePath) ?? '', String(args.content));
   const same = !known && description && scanMemoryFiles(folder).find(isSame);
   if (same) {
     const { name, filePath, description } = same;

@@ -93,7 +93,7 @@ test('whoever names a memory as it is told means that one, in any language', asy
 });
 
 test('what differs in a word is another memory', async () => {
-  const { save, names } = memories();
+  const { save, names, text } = memories();
   const different = [
     '测试环境数据库的地址',
     '生产环境数据库的地址',
@@ -109,6 +109,8 @@ test('what differs in a word is another memory', async () => {
   expect(await save({ name: 'live-db', description: '数据库', content: '10.0.5.0' })).toMatchObject({
     name: 'live-db',
   });
+  await save({ description: '数据库', content: '搬到 10.0.9.9 了' });
+  expect(names().map(text).join()).toContain('10.0.9.9');
 });
 
 test('the prompt tells in full what always applies, and a line of the rest', () => {
