@@ -76,13 +76,14 @@ test('a folder is reviewed once, also when links lead around in it or out to wha
 });
 
 test('what was not read has no score', async () => {
-  const { call } = workspace({ 'a.ts': `${lines(700)}\neval(x)`, 'b.ts': 'x' });
+  const { call } = workspace({ 'a.ts': `${lines(700)}\neval(x)`, 'b.ts': 'x', 'other/a.txt': 'eval(x)' });
   const ask = (more = {}) => call(new CodeReviewTool(), { path: '.', focus: ['security'], ...more });
   expect(await ask()).toMatchObject({ findings: [{ file: 'a.ts', line: 701 }], score: 85 });
   expect(await ask({ max_lines: 500 })).toMatchObject({
     score: null,
     message: expect.stringContaining('1 个文件只看了前 500 行：a.ts'),
   });
+  expect(await ask({ path: 'other' })).toMatchObject({ files_reviewed: 0, score: null });
 });
 
 test('code is told from texts about code', () => {

@@ -36,6 +36,7 @@ export function reviewCode({ root, path, groups, maxLines = Number.POSITIVE_INFI
   const [critical, high, medium, low, info] = SEVERITIES.map(count);
   const total = findings.length;
   const unread = [
+    files.length === 0 && '。这里没有能审查的代码文件',
     left > 0 && `。还有 ${left} 个文件没有看，请按子文件夹分几次审查`,
     cut.length > 0 && `。${cut.length} 个文件只看了前 ${maxLines} 行：${cut.slice(0, MAX_NAMED).join('、')}`,
   ]
