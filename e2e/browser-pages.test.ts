@@ -80,6 +80,18 @@ test.concurrent.each(['/', '/form'])(
   },
 );
 
+test.concurrent('a page reads as people see it, and stays as it is', async () => {
+  const line = `<p>改到<del>周五</del>周六，<s style="text-decoration: none">三楼</s>，<span style="text-decoration: line-through"><b>¥9</b></span> ¥5，
+则 <img class="tex" alt="a^2=b" src="data:,">。<img alt="风景" src="data:,"></p>`;
+  const { act, end } = await visit(
+    `${line}<button onclick="count.textContent = document.querySelector('p').childNodes.length">数</button><i id="count"></i>`,
+  );
+  const text = '改到~~周五~~周六，三楼，~~¥9~~ ¥5， 则 a^2=b。';
+  expect((await act('state')).text).toContain(text);
+  expect((await act('click', { text: '数' })).text).toMatch(/10$/);
+  end();
+});
+
 test.concurrent('what a page says in dialogs is told, and a question gets a yes only when the call brings one', async () => {
   const { act, end, url } = await visit(`<button onclick="alert('用户名已被占用')">注册</button>
 <button onclick="setTimeout(() => { if (confirm('确定提交吗？')) document.title = '已提交' }, 100)">提交</button>

@@ -1,5 +1,7 @@
 // What runs in the page itself, as text: the main process knows no documents.
 
+import { FORMULA, SIGN } from '../../web/main/signs';
+
 /** The driver sends a function to the page as its text. */
 export const pageFunction = <Given extends unknown[], Result>(text: string): ((...given: Given) => Result) =>
   Object.assign(() => undefined as Result, { toString: () => text });
@@ -25,9 +27,33 @@ export const STAY_INSIDE = `(() => {
   html.remove();
 })()`;
 
+/** Formulas and emotions that are pictures, and what no longer holds. */
+const SIGNS = `
+  const saysAlt = (node) => node.matches('img[alt]') && (${FORMULA}.test(node.className + ' ' + node.src) || ${SIGN}.test(node.alt));
+  const isStruck = (node) => getComputedStyle(node).textDecorationLine.includes('line-through');`;
+
 /** The text that is seen, also in fields and inside components, which a page's text leaves out. */
 export const VISIBLE_TEXT = `(() => {
-  const texts = [document.body?.innerText];
+  ${SIGNS}
+  /** With signs that stand in the page only while it is read. */
+  const textOf = (part) => {
+    const nodes = [...part.querySelectorAll('*')].filter((node) => !node.isContentEditable);
+    const pictures = nodes.filter((node) => saysAlt(node) && node.checkVisibility());
+    const struck = nodes.filter((node) => isStruck(node) && node.innerText?.trim() && !isStruck(node.parentElement ?? part));
+    const signs = [];
+    const sign = (text) => signs[signs.push(new Text(text)) - 1];
+    try {
+      for (const picture of pictures) picture.after(sign(picture.alt));
+      for (const node of struck) {
+        node.prepend(sign('~~'));
+        node.append(sign('~~'));
+      }
+      return part.innerText;
+    } finally {
+      for (const node of signs) node.remove();
+    }
+  };
+  const texts = [document.body && textOf(document.body)];
   const inFields = [];
   const NO_TEXT = '[type=hidden], [type=password], [type=submit], [type=button], [type=reset], [type=image], [type=file], ' +
     '[type=range], [type=color]';
@@ -45,7 +71,7 @@ export const VISIBLE_TEXT = `(() => {
     for (const field of root.querySelectorAll('input, textarea, select')) addField(field);
     for (const { shadowRoot } of root.querySelectorAll('*')) {
       if (!shadowRoot) continue;
-      for (const part of shadowRoot.children) if (part.checkVisibility()) texts.push(part.innerText);
+      for (const part of shadowRoot.children) if (part.checkVisibility()) texts.push(textOf(part));
       addComponents(shadowRoot);
     }
   };
@@ -56,6 +82,7 @@ export const VISIBLE_TEXT = `(() => {
 
 /** The part of the text that stands in the window, also of a single long one. */
 export const TEXT_IN_VIEW = `(() => {
+  ${SIGNS}
   const range = document.createRange();
   const placeOf = (node, start, end) => {
     range.setStart(node, start);
@@ -78,12 +105,18 @@ export const TEXT_IN_VIEW = `(() => {
     while (nodes.nextNode()) {
       const node = nodes.currentNode;
       if (node.shadowRoot) look(node.shadowRoot);
-      if (node.nodeType !== Node.TEXT_NODE || !node.data.trim() || !node.parentElement?.checkVisibility()) continue;
+      if (node.nodeType !== Node.TEXT_NODE) {
+        const place = saysAlt(node) && node.checkVisibility() && node.getBoundingClientRect();
+        if (place && place.bottom > 0 && place.top < innerHeight) seen += ' ' + node.alt;
+        continue;
+      }
+      if (!node.data.trim() || !node.parentElement?.checkVisibility()) continue;
       const { top, bottom, left, right } = placeOf(node, 0, node.length);
       if (bottom <= 0 || top >= innerHeight || right <= 0 || left >= innerWidth) continue;
       const isWhole = top >= 0 && bottom <= innerHeight;
       const text = isWhole ? node.data : node.data.slice(firstBelow(node, 0), firstBelow(node, innerHeight));
-      seen += (Math.abs(bottom - line) < 3 ? ' ' : '\\n') + text.trim();
+      const mark = isStruck(node.parentElement) ? '~~' : '';
+      seen += (Math.abs(bottom - line) < 3 ? ' ' : '\\n') + mark + text.trim() + mark;
       line = bottom;
     }
   };

@@ -3,9 +3,9 @@ import { plainFormula } from './formulas';
 const named = (words: string): RegExp => new RegExp(`(?:^|[\\s_#./-])(?:${words})(?=$|[\\s_./-])`, 'i');
 const YES = named('check(?:mark|ed)?|tick|yes|ok|true|correct|done|success|duihao|gou');
 const NO = named('x|false|remove|cuohao|cha|times|cross|xmark|close|no|wrong|fail(?:ed)?|uncheck(?:ed)?');
-const FORMULA = /\b(?:math|tex|latex|formula|equation|katex)/i;
+export const FORMULA = /\b(?:math|tex|latex|formula|equation|katex)/i;
 /** An emotion, or what only a formula holds. */
-const SIGN =
+export const SIGN =
   /^(?:\[.{1,6}\]|(?:\p{Extended_Pictographic}|\p{So}|\p{Sm}|\p{Cf}|\p{Mn})+|\P{Script=Han}*[=^\\≤≥]\P{Script=Han}*)$/u;
 
 const ICON_FILE = /\.(?:svg|png|gif)(?:$|\?)/i;
