@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
+import { plainText } from '../../../../base/data/shared/sayings';
 import { cutText } from '../../../../base/data/shared/text';
 import { replaceFileSync } from '../../../../base/files/main/atomic';
 import { readTextFile, safeRead } from '../../../../base/files/main/text-file';
@@ -72,9 +73,12 @@ export function listDocuments(folder: string, read = safeRead): ExperienceDocume
 /** The titles of all categories, also of those without entries. */
 export const listCategories = (folder: string): string[] => listDocuments(folder).map(({ title }) => title);
 
+/** The category of that name; where there is none, one that is written in other letters, as "csv" for "CSV". */
 export function readCategory(folder: string, name: unknown): Omit<ExperienceDocument, 'file'> | null {
   const wanted = normalizeCategory(name);
-  return listDocuments(folder).find(({ title }) => title === wanted) ?? null;
+  const documents = listDocuments(folder);
+  const isAlike = ({ title }: ExperienceDocument): boolean => plainText(title) === plainText(wanted);
+  return documents.find(({ title }) => title === wanted) ?? documents.find(isAlike) ?? null;
 }
 
 /** Each whole, with the lines that belong to it. */

@@ -51,6 +51,14 @@ test('ways of doing things are kept by category, and found step by step', async 
   expect((await recall()).message).toMatch(/^经验库索引（共 4 个分类）：\n# /);
 });
 
+test('a category is found in whatever letters, and one that is written just so comes first', async () => {
+  const { record, recall } = library();
+  await record('CSV', '先看表头');
+  expect(await recall('csv')).toMatchObject({ data: { category: 'CSV', entries: ['先看表头'] } });
+  await record('csv', '另一类');
+  expect(await recall('csv')).toMatchObject({ data: { category: 'csv', entries: ['另一类'] } });
+});
+
 test('an experience with steps is one, and another word makes another one', async () => {
   const { record, recall, index } = library();
   await record('发布', '发布前：\n1. 跑测试\n2. 改版本号');

@@ -54,3 +54,22 @@ test.each<[object, string]>([
 ])('%j fails in words', async (args, error) => {
   expect(await call(args)).toMatchObject({ success: false, error });
 });
+
+test.each([
+  ['at', '30分钟后', String(new Date(2026, 2, 4, 8, 30).getTime())],
+  ['at', '再过一个半小时', String(new Date(2026, 2, 4, 9, 30).getTime())],
+  ['at', 'in 2 hours', String(new Date(2026, 2, 4, 10).getTime())],
+  ['at', '10点30分', '10点30分'],
+  ['at', '30后', '30后'],
+  ['every', '每隔2小时', '120'],
+])('%s "%s" is told to the scheduler as %s', async (type, spec, told) => {
+  const now = () => new Date(2026, 2, 4, 8);
+  await call({ action: 'create', job: { ...job, type, spec } }, { jobs, now });
+  expect(stored.at(-1)!.spec).toBe(told);
+});
+
+test('a moment that nobody can tell is refused with what can be written', async () => {
+  const refusing = { ...jobs, upsertJob: () => ({ ok: false, error: 'at 任务的时间戳无效（应为毫秒数字）' }) };
+  const { error } = await call({ action: 'create', job: { ...job, type: 'at', spec: '过几天' } }, { jobs: refusing });
+  expect(error).toMatch(/^创建任务失败：at 任务的时间戳无效（应为毫秒数字）。没看懂「过几天」.*30分钟后/);
+});

@@ -1,7 +1,9 @@
 import { localDateStr } from '../../../../base/data/shared/dates';
 import { isRecord, type JsonRecord, recordOf } from '../../../../base/data/shared/objects';
+import { readQuantity } from '../../../../base/data/shared/quantities';
 import { spokenDay } from '../../../../base/data/shared/spoken-days';
 import { spokenMoment } from '../../../../base/data/shared/spoken-moments';
+import { numberIn } from '../../../../base/data/shared/written-numbers';
 import { meantPath } from '../../../../base/files/main/paths';
 import type { CronJobInput } from '../../../../shell/bridge/shared/types';
 import type { CronJob } from '../../../../shell/store/shared/records';
@@ -27,7 +29,7 @@ const JOB = {
     spec: {
       type: 'string',
       description:
-        'at：本地时间，如 "2026-03-05T09:00"，或毫秒时间戳；every：分钟数，1 到 43200；cron：五段表达式（分 时 日 月 周），如 "0 9 * * *" 是每天九点，"30 8 * * 1-5" 是工作日 8:30；日和周都写时要同时符合',
+        'at：本地时间，如 "2026-03-05T09:00"，也可以写 "30分钟后" 或毫秒时间戳；every：分钟数，1 到 43200；cron：五段表达式（分 时 日 月 周），如 "0 9 * * *" 是每天九点，"30 8 * * 1-5" 是工作日 8:30；日和周都写时要同时符合',
     },
     executor: {
       type: 'string',
@@ -60,8 +62,9 @@ export const AutomationTool = toolClass({
     const { jobs } = context;
     if (action === 'create' && !job) return failure('create 操作需要 job 参数');
     if (action === 'create') {
-      const fault = jobs?.faultIn?.(meantJob(job, context));
-      return fault ? failure(`创建任务失败：${fault}`) : null;
+      const meant = meantJob(job, context);
+      const fault = jobs?.faultIn?.(meant);
+      return fault ? refusal(fault, meant) : null;
     }
     if (action !== 'delete') return null;
     if (!jobId) return failure('delete 操作需要 jobId 参数');
@@ -89,9 +92,17 @@ function kindOf({ type, spec }: CronJob): string {
 
 async function create(store: JobList, args: JsonRecord, context: ToolContext): Promise<ToolResult> {
   if (!args.job) return failure('create 操作需要 job 参数');
-  const { ok, job, error } = await store.upsertJob(meantJob(args.job, context));
-  if (!ok || !job) return failure(`创建任务失败：${error}`);
+  const meant = meantJob(args.job, context);
+  const { ok, job, error } = await store.upsertJob(meant);
+  if (!ok || !job) return refusal(error, meant);
   return { success: true, message: `已创建定时任务「${job.name}」（ID: ${job.id}）`, data: { job } };
+}
+
+/** The scheduler knows moments only by their milliseconds; here they may be said in words. */
+function refusal(fault: string | undefined, { type, spec }: CronJobInput): ToolResult {
+  const isUnread = type === 'at' && /[^\d-]/.test(String(spec));
+  const advice = isUnread ? `。没看懂「${spec}」是什么时候，可以写成 2026-03-05T09:00、明天下午3点 或 30分钟后` : '';
+  return failure(`创建任务失败：${fault}${advice}`);
 }
 
 /** What a model asks for, as the scheduler takes it. With an id it would change the job of that id. */
@@ -109,7 +120,22 @@ function meantJob(asked: unknown, { workDir, now }: ToolContext): CronJobInput {
 /** The scheduler takes texts, for a moment its milliseconds; what is neither a number nor a time stays for it to refuse. */
 function specOf({ type, spec }: JsonRecord, now: Date): string {
   const text = String(spec ?? '').trim();
-  return type === 'at' && !/^-?\d+$/.test(text) ? String(momentIn(text, now) ?? text) : text;
+  if (/^-?\d+$/.test(text)) return text;
+  if (type === 'at') return String(momentFromNow(text, now) ?? momentIn(text, now) ?? text);
+  return type === 'every' ? String(spanIn(text.replace(/^每隔?/, ''), '分钟') ?? text) : text;
+}
+
+/** How long "2小时" is. "10点30分" is a time of day. */
+const spanIn = (text: string, unit: string): number | undefined =>
+  text.includes('点') ? undefined : readQuantity(text, { unit }).value;
+
+const FROM_NOW = /^(?:再?过|in\s)|(?:[之以过]?后|later|from now)$/gi;
+
+/** "30分钟后", "过两个小时", "in 2 hours". */
+function momentFromNow(text: string, now: Date): number | null {
+  const span = text.replace(FROM_NOW, '').trim();
+  const seconds = span === text || numberIn(span) !== null ? undefined : spanIn(span, '秒');
+  return seconds === undefined ? null : now.getTime() + seconds * 1000;
 }
 
 const ISO_TIME = /^(\d{4}-\d{2}-\d{2})T\d{2}:\d{2}(:\d{2}(\.\d+)?)?(Z|[+-]\d{2}:?\d{2})?$/i;
