@@ -33,7 +33,7 @@ test('what is written behind a command counts, or stays in the box', async () =>
   agent.end({ result: '好了' });
   await page.getByText('好了', { exact: true }).waitFor();
   const root = `/${process.cwd().split(/[\\/]/)[1]}`;
-  await send(`${root} 里有什么`);
+  await send(`${root}里有什么`);
   await started(2);
   agent.end({ result: '有这些' });
   await page.getByText('有这些', { exact: true }).waitFor();

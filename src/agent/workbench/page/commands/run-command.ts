@@ -14,6 +14,7 @@ import { clearSession, startNewSession } from '../conversations/sessions';
 import { showCommandStatus } from '../transcript/status-bar';
 import { selectWorkspace } from '../workspace/choose';
 import { skillTask } from '../workspace/skills';
+import { workspace } from '../workspace/workspace';
 import { compact } from './compact';
 import { showGuidelines } from './guidelines';
 import { showStatus, showUsage } from './reports';
@@ -58,12 +59,13 @@ export const isCommand = (text: string): boolean => startsWithCommand(text) && !
 
 export const isKnown = (text: string): boolean => Object.hasOwn(commands, readCommand(text).cmd);
 
-/** "/tmp 里有什么" names a place. */
+/** "/tmp 里有什么" and "/tmp里有什么" name a place, and so does "/src 里有什么" where the workspace has one. */
 export async function beginsWithFolder(text: string): Promise<boolean> {
-  const [name] = text.split(/\s/, 1);
-  const mentions = { folder: null, changed: [], links: [name!], codes: [], texts: [] };
+  const names = [/^\S+/, /^\/[\w-]+/].flatMap((name) => name.exec(text) ?? []);
+  const links = names.flatMap((name) => [name, `.${name}`]);
+  const mentions = { folder: workspace.path, changed: [], links, codes: [], texts: [] };
   const found = await bridge!.ipc.invoke('agent-named-files', mentions).catch(() => null);
-  return found?.links[0] != null;
+  return !!found?.links.some((path) => path !== null);
 }
 
 /** Gives what the user still wants to say: all of a command that was refused, and the words that one has no use for. */
