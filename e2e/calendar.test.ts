@@ -79,11 +79,13 @@ test('without a network the month is there at once; a day with one of each shows
   expect((await text(cell(TODAY))).split('\n')).toEqual(['5', '十七', '😊']);
   expect(await dots('2026-03-03')).not.toContain('有日记');
 
+  await page.setViewportSize({ width: 900, height: 600 });
   await page.click(cell(TODAY));
   const [day, beside] = await Promise.all(
     [cell(TODAY), '#day-detail-popup'].map((element) => page.locator(element).boundingBox()),
   );
   expect(beside!.x >= day!.x + day!.width || beside!.x + beside!.width <= day!.x).toBe(true);
+  expect(beside!.y + beside!.height).toBeLessThan(600);
   const card = await text('#day-detail-popup');
   for (const part of [
     '2026年3月5日',

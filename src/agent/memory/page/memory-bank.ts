@@ -1,6 +1,7 @@
 import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { DAY_MS, localDateStr } from '../../../base/data/shared/dates';
+import { dayName } from '../../../base/data/shared/day-names';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
@@ -25,7 +26,7 @@ const editing = new Map<string, MemoryEntry>();
 const autosave = new Autosave(keepDrafts);
 
 const profile = (): string => Store.load('aiUserProfile', '');
-const profileDay = (): string => Store.load('aiUserProfileMeta')?.lastUpdatedDate ?? '';
+const profileDay = (): string => dayName(Store.load('aiUserProfileMeta')?.lastUpdatedDate ?? '');
 
 export function initMemoryBank(): void {
   onClick('memory-bank-export', exportMemories);

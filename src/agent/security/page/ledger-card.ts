@@ -99,7 +99,7 @@ function entryRow({ timestamp, category, eventType, decision = 'info', detail }:
       <span class="hint">${CATEGORY_LABELS[category] ?? category}</span>
       ${summary ? html`<p class="hint">${summary}</p>` : nothing}
     </div>
-    <time class="count">${localStamp(new Date(timestamp))}</time>
+    <time class="count" title=${localStamp(new Date(timestamp))}>${timeName(new Date(timestamp).getTime())}</time>
   </div>`;
 }
 

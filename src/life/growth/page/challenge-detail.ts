@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { localDateStr } from '../../../base/data/shared/dates';
-import { dayText } from '../../../base/data/shared/day-names';
+import { dayText, weekDay } from '../../../base/data/shared/day-names';
 import { errorMessage } from '../../../base/data/shared/objects';
 import type { ChallengeInstance } from '../../../shell/store/shared/records';
 import { showAlert, showConfirm } from '../../../shell/ui/page/dialogs';
@@ -79,7 +79,7 @@ function checkIn(shown: Shown, { done }: Today): TemplateResult {
   });
   const left = items.filter(({ id }) => !done.has(id)).map(({ id }) => id);
   const all = html`<button class="btn btn-sm" type="button" @click=${() => record(shown, left, 'complete')}>全部完成</button>`;
-  const note = `${localDateStr()} · ${done.size} / ${items.length}`;
+  const note = `${weekDay(localDateStr())} · ${done.size} / ${items.length}`;
   return section('今日打卡', note, html`<div class="list">${rows}</div>${left.length > 0 ? all : ''}`);
 }
 
