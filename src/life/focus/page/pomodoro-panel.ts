@@ -1,5 +1,6 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { WEEKDAYS } from '../../../base/data/shared/dates';
+import { dayName } from '../../../base/data/shared/day-names';
 import type { Dispose } from '../../../base/data/shared/disposers';
 import { twoDigits } from '../../../base/data/shared/numbers';
 import { byId } from '../../../base/dom/page/elements';
@@ -121,7 +122,7 @@ function bars({ last7 }: PomodoroStats): TemplateResult[] {
   const scale = Math.max(1, ...last7.map(({ minutes }) => minutes));
   return last7.map(({ day, minutes, isToday, weekday }) => {
     const height = Math.max(3, Math.round((minutes / scale) * BAR_HEIGHT));
-    return html`<span class="pomodoro-bar ${isToday ? 'today' : ''}" title="${day} · 专注 ${minutes} 分钟">
+    return html`<span class="pomodoro-bar ${isToday ? 'today' : ''}" title="${dayName(day)} · 专注 ${minutes} 分钟">
       <i style="height: ${height}px"></i>${WEEKDAYS[weekday]}
     </span>`;
   });
