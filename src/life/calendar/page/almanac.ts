@@ -8,8 +8,8 @@ type Almanac = Record<Day, AlmanacRecord>;
 /** A stored record may have activities that a model has found. */
 export const almanacOf = (day: Day): AlmanacRecord => Store.load('huangliCache')?.dates?.[day] ?? localAlmanac(day);
 
-export const cacheAlmanac = (records: Almanac): Promise<boolean> =>
-  keep({ huangliCache: withAlmanac(Store.load('huangliCache'), records, Date.now()) });
+export const cacheAlmanac = (records: Almanac, wantedYear?: number): Promise<boolean> =>
+  keep({ huangliCache: withAlmanac(Store.load('huangliCache'), records, Date.now(), wantedYear) });
 
 /** Other devices and the agent read it from there. */
 export function storeMissing(days: readonly Day[]): void {

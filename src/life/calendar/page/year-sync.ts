@@ -19,7 +19,7 @@ async function syncFullYear(button: HTMLElement): Promise<void> {
     await loadHolidaysAround(yearOf(shownDay()));
     const year = yearOf(shownDay());
     for (const [index, month] of monthsOfYear(year).entries()) {
-      void cacheAlmanac(Object.fromEntries(daysOfMonth(month).map((day) => [day, localAlmanac(day)])));
+      void cacheAlmanac(Object.fromEntries(daysOfMonth(month).map((day) => [day, localAlmanac(day)])), year);
       button.textContent = `${Math.round(((index + 1) / 12) * 100)}%`;
       await new Promise((painted) => setTimeout(painted));
     }
@@ -50,6 +50,7 @@ async function enrichHuangliWithAI(year: number): Promise<void> {
     if (found.length > 0)
       void cacheAlmanac(
         Object.fromEntries(found.map(([day, activities]) => [day, { ...almanacOf(day), ...activities }])),
+        year,
       );
   } catch (error) {
     console.warn('AI 增强黄历失败，使用本地数据:', errorMessage(error));

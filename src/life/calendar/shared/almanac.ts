@@ -50,16 +50,17 @@ export function getLocalHuangliData(year: number, month: number, day: number): A
 
 export const localAlmanac = (day: Day): AlmanacRecord => getLocalHuangliData(...partsOf(day));
 
-/** With more days; beyond 800 the earliest go. */
+/** With more days; beyond 800 the earliest go, but none of the year that is wanted. */
 export function withAlmanac(
   cache: HuangliCache | undefined,
   records: Readonly<Record<Day, AlmanacRecord>>,
   now: number,
+  wantedYear?: number,
 ): HuangliCache {
   const all = Object.entries({ ...cache?.dates, ...records });
-  const days = all.map(([day]) => day).sort();
-  const first = days.at(-MAX_DATES) ?? '';
-  return { dates: Object.fromEntries(all.filter(([day]) => day >= first)), syncedAt: now };
+  const others = all.map(([day]) => day).filter((day) => !day.startsWith(`${wantedYear}-`));
+  const gone = new Set(others.sort().slice(0, Math.max(0, all.length - MAX_DATES)));
+  return { dates: Object.fromEntries(all.filter(([day]) => !gone.has(day))), syncedAt: now };
 }
 
 /** What a model found suited and unsuited, by day: "2026-03-01: 宜=祭祀、出行; 忌=动土". */

@@ -30,6 +30,8 @@ test('the almanac keeps its 800 latest days, whenever they came', () => {
   expect(Object.keys(earlier.dates)).toEqual(days);
   const later = withAlmanac(full, { '2030-01-01': localAlmanac('2030-01-01') }, 2);
   expect([later.dates['2026-01-01'], Object.keys(later.dates).length]).toEqual([undefined, 800]);
+  const wanted = withAlmanac(full, { '2025-12-31': localAlmanac('2025-12-31') }, 2, 2025);
+  expect(Object.keys(wanted.dates).sort()).toEqual(['2025-12-31', ...days.slice(1)]);
 });
 
 test.each([
