@@ -63,7 +63,7 @@ const pair = (open: string, close: string): readonly [Mark, Mark] => [{ open }, 
 /** What no longer holds. */
 export const STRUCK = pair('~~', '~~');
 const STRUCK_NAMES =
-  /(?:^|[\s_-])(?:line-through|strike(?:through)?|(?:old|original|was|market)-?price|price-?(?:old|original|was))(?=$|[\s_-])/i;
+  /(?:^|[\s_-])(?:line-through|strike(?:through)?|(?:old|original|was|market|compare(?:-at)?)-?price|price-*(?:old|original|was|compare))(?=$|[\s_-])/i;
 const [HEADING, ITEM, BOLD, ITALIC, CODE] = [
   pair('## ', ''),
   pair('- ', ''),

@@ -355,6 +355,7 @@ test.each<[url: string, type: string, content: string]>([
   ['https://bank.example/rates.xml', 'text/xml', RATES],
   ['https://raw.example/pom.xml', 'text/html', '<project><version>1.2</version></project>'],
   ['https://bank.example/rates', 'application/octet-stream', RATES],
+  ['https://bank.example/rates', 'text/html', '<rates><rate code="USD" value="7.1"/></rates>'],
 ])('%s as %s stands as it was written', (url, contentType, content) => {
   expect(readPage({ bytes: Buffer.from(content), contentType, url })).toBe(content);
 });

@@ -83,8 +83,9 @@ function readFeed(xml: string): string {
   return lines.join('\n');
 }
 
-function wholeText(html: string): string {
+/** All that a piece of a page says. */
+export function wholeText(html: string, isPlain = false): string {
   const [block] = parsePage(html).blocks;
   const article: Article = { block, without: new Set(), bare: new Set() };
-  return new PageWriter(article).write();
+  return new PageWriter(article, isPlain).write();
 }

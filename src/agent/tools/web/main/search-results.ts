@@ -1,6 +1,6 @@
-import { Parser } from 'htmlparser2';
 import { cutText } from '../../../../base/data/shared/text';
 import type { WebSearchResult } from '../../../../shell/bridge/shared/types';
+import { wholeText } from './read-page';
 
 export type SearchResult = WebSearchResult['results'][number];
 
@@ -8,14 +8,7 @@ export const MAX_RESULTS = 10;
 const MAX_TITLE = 100;
 const MAX_SNIPPET = 200;
 
-function plainText(html: string): string {
-  let text = '';
-  const ontext = (piece: string): void => {
-    text += piece;
-  };
-  new Parser({ ontext }).end(html);
-  return text.replace(/\s+/g, ' ').trim();
-}
+const plainText = (html: string): string => wholeText(html, true).replace(/\s+/g, ' ');
 
 /** A link as it stands in a page: attributes and content. Links don't hold links. */
 const LINK = /<a\b([^>]*)>((?:(?!<\/?a\b)[\s\S])*)<\/a>/gi;

@@ -135,7 +135,7 @@ test.each([...INNER_ADDRESSES, 'http://news.example/away', 'http://sogou.example
 );
 
 const SOGOU = `<div class="vrwrap"><h3 class="vr-title"><a target="_blank" href="/link?url=abc&amp;q=1"><em>薄荷</em>怎么养</a></h3>
-<p class="star-wiki str_info">少浇水，&minus;5&#8451; 也能活，R&amp;D 说的。</p></div><div class="vrwrap"><h3>没有链接</h3></div>
+<p class="star-wiki str_info">少浇水，&minus;5&#8451; 也能活，R&amp;D 问过 10<sup>5</sup> 人。</p></div><div class="vrwrap"><h3>没有链接</h3></div>
 <div class="vrwrap"><h3><a href="javascript:void(0)">广告</a></h3></div>`;
 const BAIDU = `<a href="https://m.baidu.com/x"><span>百度自己的一个页面</span></a><a href="https://herbs.example/1"><span>薄荷的<em>六种</em>养法</span></a>
 <a href="https://herbs.example/2"><i>短</i></a><a href="https://herbs.example/3">没有里层的一个链接</a>`;
@@ -154,7 +154,7 @@ test('without a key the free engines are asked in turn, and their links can be o
         {
           title: '薄荷怎么养',
           url: 'https://www.sogou.com/link?url=abc&q=1',
-          snippet: '少浇水，−5℃ 也能活，R&D 说的。',
+          snippet: '少浇水，−5℃ 也能活，R&D 问过 10^5 人。',
         },
       ],
     },
