@@ -378,6 +378,53 @@ test('answers that could not be graded stay, and are handed in again', async () 
   await app.remove();
 });
 
+test('answers of an unfinished quiz are there again after a reload, until they are graded or given up', async () => {
+  const knowledgeCards = [card('kcard_a', { title: '番茄' }), card('kcard_b', { title: '复利' })];
+  const app = await openCards({ data: { knowledgeCards } });
+  const { page } = app;
+  const reload = async (): Promise<void> => {
+    await page.reload();
+    await page.waitForFunction(() => document.getElementById('splash-screen')?.style.opacity === '0');
+    await page.click('#ai-quiz-btn');
+  };
+  // The first grading never comes.
+  server.answer(answerAsModel, () => new Promise<Answer>(() => {}), answerAsModel);
+  await go(page, 'ai');
+  await page.click('#ai-quiz-btn');
+  for (const box of await page.locator('.knowledge-pick input').all()) await box.check();
+  await page.click('text=开考（2 题）');
+  await page.waitForSelector('#kq-answer:focus');
+  await page.keyboard.type('第一个答案');
+  await page.keyboard.press('Control+Enter');
+  await page.keyboard.type('写到一半');
+  await reload();
+  await page.waitForSelector('#kq-progress:text-is("第 2 / 2 题")');
+  expect(await page.inputValue('#kq-answer')).toBe('写到一半');
+  server.requests.length = 0;
+  await page.click('#kq-next-btn');
+  await expect.poll(() => server.requests.length).toBe(1);
+  await reload();
+  await page.waitForSelector('#kq-answer:focus');
+  expect(await page.inputValue('#kq-answer')).toBe('写到一半');
+  await page.click('#kq-next-btn');
+  await page.waitForSelector('#kq-rows >> text=说到点子上了');
+  expect(said(server.requests.at(-1)!)).toContain('第一个答案');
+  await reload();
+  await page.waitForSelector('#knowledge-picker-modal.show');
+  expect(await page.isVisible('#knowledge-quiz-modal')).toBe(false);
+  await page.check('.knowledge-pick input >> nth=0');
+  await page.click('text=开考（1 题）');
+  await page.waitForSelector('#kq-answer:focus');
+  await page.keyboard.type('不要了');
+  await page.evaluate(() => dispatchEvent(new Event('blur')));
+  await page.keyboard.press('Escape');
+  await page.click('#confirm-ok');
+  await page.waitForSelector('#knowledge-quiz-modal', { state: 'hidden' });
+  await reload();
+  await page.waitForSelector('#knowledge-picker-modal.show');
+  await app.remove();
+});
+
 test('the home page invites to a quiz, and the drawer leads to the cards', async () => {
   const knowledgeCards = ['kcard_a', 'kcard_b', 'kcard_c'].map((id) => card(id));
   const app = await openCards({ data: { knowledgeCards } });

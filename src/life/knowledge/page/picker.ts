@@ -11,7 +11,7 @@ import { isAttachable, isVideo, matches, pointLines } from '../shared/card';
 import { QUIZ_MAX } from '../shared/quiz';
 import { addQuote, TARGETS, type Target, tellMissing } from './attach';
 import { loadCards } from './cards';
-import { startRound } from './quiz';
+import { resumeRound, startRound } from './quiz';
 
 const AT_RANDOM = 3;
 
@@ -21,8 +21,12 @@ const chosen = new Set<string>();
 let purpose: Target | 'quiz' = 'chat';
 let list: LongList<KnowledgeCard> | undefined;
 
-/** Chooses cards for the next message of the chat, the next task of the agent, or for a quiz, which may have some chosen. */
+/**
+ * Chooses cards for the next message of the chat, the next task of the agent, or for a quiz, which may have some chosen.
+ * Who has answers left in an unfinished quiz goes on with that.
+ */
 export function openPicker(target: Target | 'quiz', { preselect = [] }: { preselect?: readonly string[] } = {}): void {
+  if (target === 'quiz' && resumeRound()) return;
   purpose = target;
   const isQuiz = purpose === 'quiz';
   chosen.clear();

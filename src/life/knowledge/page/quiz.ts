@@ -2,6 +2,7 @@ import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
 import type { KnowledgeCard } from '../../../shell/store/shared/records';
 import { Dialog } from '../../../shell/ui/page/dialog';
+import { KeptTyping } from '../../../shell/ui/page/kept-typing';
 import { Sfx } from '../../../shell/ui/page/sound/sfx';
 import { showToast } from '../../../shell/ui/page/toast';
 import {
@@ -18,11 +19,8 @@ import {
 import { type Asked, askModel, getDistillConfig, NO_MODEL } from './models';
 import { showResults } from './quiz-results';
 
-type Round =
-  | { phase: 'gen' }
-  | { phase: 'answer'; questions: readonly QuizQuestion[]; answers: readonly string[] }
-  | { phase: 'grade' }
-  | { phase: 'result' };
+type Answered = { questions: readonly QuizQuestion[]; answers: readonly string[] };
+type Round = { phase: 'gen' } | ({ phase: 'answer' | 'grade' } & Answered) | { phase: 'result' };
 
 /** The quiz in the window. Each step is an object of its own: who comes back from a wait to another one is too late. */
 let round: Round | null = null;
@@ -34,11 +32,24 @@ const dialog = new Dialog('knowledge-quiz-modal', {
   holdsText: () =>
     round?.phase === 'grade' ||
     (round?.phase === 'answer' && [...round.answers, answerBox().value.trim()].some(Boolean)),
+  onLoss: () => {
+    round = null;
+    unfinished.soon();
+  },
   onClosed: () => {
+    unfinished.flush();
     round = null;
   },
 });
 const answerBox = (): HTMLTextAreaElement => byId('kq-answer', HTMLTextAreaElement)!;
+
+/** Until the grades are there: `text` is the answer to the first question that `answers` has none for. */
+const unfinished = new KeptTyping('knowledge-quiz-modal', (): (Answered & { text: string }) | undefined => {
+  if (round?.phase !== 'answer' && round?.phase !== 'grade') return;
+  const { phase, questions } = round;
+  const given = phase === 'grade' ? round.answers : [...round.answers, answerBox().value];
+  if (given.some((answer) => answer.trim())) return { questions, answers: given.slice(0, -1), text: given.at(-1)! };
+});
 
 function enter<Step extends Round>(step: Step): Step {
   round = step;
@@ -65,8 +76,18 @@ export async function startRound(cards: readonly KnowledgeCard[]): Promise<void>
   else giveUp(`出题失败：${asked.error}`);
 }
 
+/** Goes on with the answers that were neither graded nor given up. False: there are none. */
+export function resumeRound(): boolean {
+  const last = unfinished.last;
+  if (!last) return false;
+  dialog.open();
+  showQuestion(last.questions, last.answers, last.text);
+  showToast('上次没答完的还在，接着答吧', 'info');
+  return true;
+}
+
 /** The first one without an answer. */
-function showQuestion(questions: readonly QuizQuestion[], answers: readonly string[]): void {
+function showQuestion(questions: readonly QuizQuestion[], answers: readonly string[], text = ''): void {
   enter({ phase: 'answer', questions, answers });
   const { title, question } = questions[answers.length]!;
   const number = answers.length + 1;
@@ -74,7 +95,8 @@ function showQuestion(questions: readonly QuizQuestion[], answers: readonly stri
   setText('kq-card-title', `《${title}》`);
   setText('kq-question', question);
   setText('kq-next-btn', number === questions.length ? '交卷' : '下一题');
-  answerBox().value = '';
+  answerBox().value = text;
+  unfinished.soon();
   answerBox().focus();
   askedAt = performance.now();
 }
@@ -103,7 +125,8 @@ function answerTyped(): void {
 }
 
 async function grade(questions: readonly QuizQuestion[], answers: readonly string[]): Promise<void> {
-  const step = enter({ phase: 'grade' });
+  const step = enter({ phase: 'grade', questions, answers });
+  unfinished.soon();
   const isAnswered = (_: unknown, index: number): boolean => answers[index] !== '';
   const answered = questions.filter(isAnswered);
   setText('kq-grade-note', answered.length > 0 ? '正在判卷…（第 2 次模型调用）' : '本局全部跳过，直接结算');
@@ -111,14 +134,14 @@ async function grade(questions: readonly QuizQuestion[], answers: readonly strin
   if (round !== step) return;
   if (!graded.ok) {
     showToast(`判卷失败：${graded.error}。答案都还在，可以再交一次`, 'error');
-    showQuestion(questions, answers.slice(0, -1));
-    answerBox().value = answers.at(-1)!;
+    showQuestion(questions, answers.slice(0, -1), answers.at(-1));
     return;
   }
   const left = [...graded.data];
   await showResults(
     questions.map((question, index) => ({ ...question, grade: answers[index] ? left.shift() : undefined })),
   );
+  unfinished.soon();
   if (round !== step) return;
   enter({ phase: 'result' });
   byId('kq-done-btn')?.focus({ preventScroll: true });
@@ -130,6 +153,7 @@ async function askGrades(questions: QuizQuestion[], answers: string[]): Promise<
 }
 
 export function startQuiz(): void {
+  answerBox().addEventListener('input', () => unfinished.soon());
   onClick('kq-next-btn', answerTyped);
   onClick('kq-skip-btn', () => answer(''));
   onClick('kq-again-btn', () => {
