@@ -1,3 +1,6 @@
+import { plainText } from '../../../base/data/shared/sayings';
+import { escapeRegex } from '../../../base/data/shared/text';
+
 /** What can be searched for in a text: runs of kana, Chinese and Hangul, and ASCII words. */
 const RUNS = /([\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af\uf900-\ufaff]+)|\w+/g;
 
@@ -18,9 +21,17 @@ export const pairsOf = (text: string): ReadonlySet<string> =>
 export const shareIn = (others: ReadonlySet<string>, pairs: ReadonlySet<string>): number =>
   [...pairs].filter((pair) => others.has(pair)).length / (pairs.size || 1);
 
+/** Where a text says something, or -1. A word or a number within a longer one is another: "Java" isn't "JavaScript". */
+export const placeIn = (text: string, part: string): number =>
+  text.search(
+    new RegExp(`${/^\w/.test(part) ? '(?<!\\w)' : ''}${escapeRegex(part)}${/\w$/.test(part) ? '(?!\\w)' : ''}`),
+  );
+
+export const holds = (text: string, part: string): boolean => placeIn(text, part) >= 0;
+
 /** Enough for the same thing in somewhat other words. */
 const ABOUT = 0.6;
 
 /** Whether a text may speak of something. */
 export const isAbout = (text: string, subject: string): boolean =>
-  text.includes(subject) || shareIn(pairsOf(text), pairsOf(subject)) >= ABOUT;
+  holds(plainText(text), plainText(subject)) || shareIn(pairsOf(text), pairsOf(subject)) >= ABOUT;

@@ -259,17 +259,19 @@ test.each(['用户', '茶'])('"%s" alone forgets no diary', async (content) => {
 });
 
 test('a conversation doesn’t bring back what was forgotten in it', () => {
-  const args = JSON.stringify({ content: '用户喜欢乌龙茶' });
+  const forgetting = (content: string): Partial<ChatMessage> => {
+    const call = { name: 'unpin_memory', arguments: JSON.stringify({ content }) };
+    return { role: 'assistant', tool_calls: [{ id: 'a', type: 'function', function: call }] };
+  };
   const messages: Partial<ChatMessage>[] = [
     {},
     { role: 'user', content: '忘掉我喜欢乌龙茶这件事，再帮我写周报' },
-    {
-      role: 'assistant',
-      tool_calls: [{ id: 'a', type: 'function', function: { name: 'unpin_memory', arguments: args } }],
-    },
+    forgetting('用户喜欢乌龙茶'),
     { role: 'assistant', content: '好，你喜欢乌龙茶的事忘掉了。周报写好了。' },
   ];
+  messages.push({ role: 'user', content: 'JavaScript 那边也改一下' }, forgetting('Java'));
   const { text } = extractTranscript(messages, 0);
+  expect(text).toContain('JavaScript');
   expect(text).not.toContain('乌龙茶');
   expect(text).toContain('再帮我写周报');
   expect(text).toContain('周报写好了');

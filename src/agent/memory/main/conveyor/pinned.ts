@@ -1,8 +1,7 @@
 import { plainText } from '../../../../base/data/shared/sayings';
-import { escapeRegex } from '../../../../base/data/shared/text';
 import { changeUserText, readUserText } from '../../../../base/files/main/user-text';
 import { newLines, withoutClauses } from '../../shared/clauses';
-import { pairsOf, shareIn } from '../../shared/tokenize';
+import { holds, pairsOf, placeIn, shareIn } from '../../shared/tokenize';
 import { getPaths } from './files';
 
 const MAX_PIN_CHARS = 200;
@@ -49,14 +48,6 @@ export function addPinned(memoryDir: string, content: string): PinResult {
 
 /** What is to be forgotten, also when it is the line of a list. */
 export const wantedIn = (query: string): string => plainText(query.replace(PIN, ''));
-
-/** Where a text says something, or -1. A word or a number within a longer one is another: "Java" isn't "JavaScript". */
-const placeIn = (text: string, part: string): number =>
-  text.search(
-    new RegExp(`${/^\w/.test(part) ? '(?<!\\w)' : ''}${escapeRegex(part)}${/\w$/.test(part) ? '(?!\\w)' : ''}`),
-  );
-
-const holds = (text: string, part: string): boolean => placeIn(text, part) >= 0;
 
 /** Whether a statement is the one that is asked for: one of them holds the other. */
 const isMeant = (text: string, wanted: string): boolean => holds(text, wanted) || holds(wanted, text);
