@@ -1,4 +1,3 @@
-import { dayText } from '../../../base/data/shared/day-names';
 import { isRecord } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import { el } from '../../../base/dom/page/elements';
@@ -6,7 +5,7 @@ import type { ChatAction } from '../shared/actions';
 import { textOf } from '../shared/fields';
 import { Several } from '../shared/matching';
 import { isYetToBeMade, kindOf, type Meaning, meaningOf, reasonOf } from './dispatcher';
-import type { Plan, Target } from './kinds/kind';
+import { type Plan, readable, type Target } from './kinds/kind';
 
 const WORDS_LENGTH = 80;
 /** Longer ones open on a click. */
@@ -18,7 +17,7 @@ const leaves = (value: unknown): string[] =>
 /** An action that can't be done, in the model's own words, without the names that only the protocol knows. */
 function wordsOf({ type: _, ...fields }: ChatAction): string {
   const words = leaves(fields).filter((word) => /[^\w-]|^\d/.test(word));
-  return cutText(words.map((word) => dayText(word)).join(' · '), WORDS_LENGTH, '…');
+  return cutText(words.map(readable).join(' · '), WORDS_LENGTH, '…');
 }
 
 function folded(summary: string, text: string): HTMLElement {

@@ -1,5 +1,4 @@
-import { localDateStr } from '../../../../base/data/shared/dates';
-import { dayText, monthText } from '../../../../base/data/shared/day-names';
+import { dayText } from '../../../../base/data/shared/day-names';
 import { cutText } from '../../../../base/data/shared/text';
 import { isPetDiary } from '../../../../life/memo/shared/diaries';
 import { modules } from '../../../../shell/modules/page/modules';
@@ -7,7 +6,7 @@ import type { DiaryRecord } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
 import { dayOf, daysOf, newText, Refusal, textOf, textUnder, trimmedText } from '../../shared/fields';
 import { found, identified, MAX_DELETED, oneFound } from '../../shared/matching';
-import { type ActionKind, before, opening, type Plan, reached, spoken, targetsOf } from './kind';
+import { type ActionKind, before, opening, type Plan, reached, readable, spoken, targetsOf } from './kind';
 import { keepReplaced, listOf, realChanges } from './lists';
 
 const WHAT = '这篇日记';
@@ -79,9 +78,7 @@ export const diaryKinds = {
     plan(action, now): Plan {
       const diaries = diariesToDelete(action, now);
       const date = trimmedText(action.date);
-      const isMonth = MONTH.test(date);
-      const name = isMonth ? monthText(date, localDateStr(now)) : dayText(date);
-      const word = `${name}（${isMonth ? '整月 · ' : ''}将删除 ${diaries.length} 篇日记）`;
+      const word = `${readable(date)}（${MONTH.test(date) ? '整月 · ' : ''}将删除 ${diaries.length} 篇日记）`;
       const ids = new Set(diaries.map(({ id }) => id));
       return {
         ...reached(targetsOf(diaries, nameOf), word, (name) => name),

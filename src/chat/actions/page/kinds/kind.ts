@@ -1,5 +1,5 @@
 import { localDateStr } from '../../../../base/data/shared/dates';
-import { dayName } from '../../../../base/data/shared/day-names';
+import { dayName, dayText, monthText } from '../../../../base/data/shared/day-names';
 import { cutText } from '../../../../base/data/shared/text';
 import type { DataArea, Day } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
@@ -64,5 +64,9 @@ export function reached(targets: readonly Target[], word: string, line: (name: s
 
 /** A day that an action writes. "今天" is the day of the proposal, like all that the chat says around it. */
 export const spoken = (day: Day, now: Date): string => dayName(day, localDateStr(now));
+
+/** "2026-12" and "2026-12-14", as models write them, become "12月" and "12月14日"; any other text stays. */
+export const readable = (text: string): string =>
+  /^\d{4}-(?:0[1-9]|1[0-2])$/.test(text) ? monthText(text, localDateStr()) : dayText(text);
 
 export const before = (old: string): string => `原来：${old || '（空的）'}`;
