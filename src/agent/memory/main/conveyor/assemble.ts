@@ -44,7 +44,7 @@ export function assemble(
     return { text: '', tokens: 0, written: false };
   }
 
-  const top = pinnedSection(pinned, Math.min(PINNED_TOKEN_CAP, budget));
+  const top = pinnedSection(pinned, Math.min(PINNED_TOKEN_CAP, budget)).text;
   let used = estTokens(top);
   const reserve = Math.min(estTokens(longterm), Math.floor((budget - used) * LONGTERM_SHARE));
   const reserved = longtermSection(longterm, reserve);
@@ -95,15 +95,24 @@ interface Day {
   body: string;
 }
 
-/** The oldest lines give way. */
-function pinnedSection(pinned: string, limit: number): string {
+/** The oldest lines give way, and the section says so. */
+function pinnedSection(pinned: string, limit: number): { text: string; left: string[] } {
   const lines = pinned
     .split(/\r?\n/)
     .map((line) => line.trim())
     .filter(Boolean);
-  while (lines.length > 0 && estTokens(lines.join('\n')) > limit) lines.shift();
-  return lines.length > 0 ? `## 置顶记忆（用户明确要求记住，永久有效）\n${lines.join('\n')}` : '';
+  const left: string[] = [];
+  const note = (): string[] =>
+    left.length > 0 ? [`（还有 ${left.length} 条更早的没有列出来，同样有效，用 search_memory 能找到）`] : [];
+  const told = (): string => [...lines, ...note()].join('\n');
+  while (lines.length > 0 && estTokens(told()) > limit) left.push(lines.shift()!);
+  const text = estTokens(told()) <= limit ? told() : '';
+  return { text: text && `## 置顶记忆（用户明确要求记住，永久有效）\n${text}`, left };
 }
+
+/** The pinned facts that the prompt has no room for. */
+export const pinsLeftOut = (memoryDir: string): string[] =>
+  pinnedSection(pinnedText(getPaths(memoryDir).pinned), PINNED_TOKEN_CAP).left.map((line) => line.replace(/^- +/, ''));
 
 /** Whole lines, as many as fit. */
 function longtermSection(longterm: string, limit: number): string {

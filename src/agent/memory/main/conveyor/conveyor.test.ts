@@ -6,7 +6,8 @@ import { toolContext } from '../../../../../e2e/harness/agent-run';
 import { scriptedUtility } from '../../../../../e2e/harness/utility-model';
 import type { ChatMessage } from '../../../loop/shared/messages';
 import { getFactStore } from '../facts/fact-store';
-import { assemble } from './assemble';
+import { SearchMemoryTool } from '../facts/search-memory-tool';
+import { assemble, estTokens } from './assemble';
 import { summarizeToDaily } from './daily-summary';
 import { rollDailyWindow } from './fold';
 import { PinMemoryTool, UnpinMemoryTool } from './pin-tools';
@@ -299,6 +300,20 @@ test('the prompt gets pins first, then the newest days, then the long-term text,
   for (const name of ['pinned.md', 'longterm.md', 'daily']) rmSync(join(memoryDir, name), { recursive: true });
   expect(told()).toBe('');
   expect(has('memory.md')).toBe(false);
+});
+
+test('pinned facts that the prompt has no room for are counted there, and found by a search', async () => {
+  const { told, pin, memoryDir } = memory({
+    'pinned.md': ['- 用户对花生过敏', ...Array.from({ length: 12 }, (_, i) => `- ${i}${'钉'.repeat(150)}`)].join('\n'),
+  });
+  const text = told();
+  expect(text).not.toContain('花生');
+  expect(text).toMatch(/\n（还有 \d 条更早的没有列出来/);
+  expect(estTokens(text)).toBeLessThan(830);
+  expect(await pin('用户喜欢乌龙茶')).toMatchObject({ message: expect.stringMatching(/最早的 \d 条不再每次带上/) });
+  const search = (query: string) => new SearchMemoryTool().call({ query }, toolContext({ memoryDir }));
+  expect(await search('花生')).toMatchObject({ data: { total: 0, pinned: ['用户对花生过敏'] } });
+  expect(await search('乌龙茶')).toMatchObject({ message: '没有找到与「乌龙茶」相关的事实' });
 });
 
 test('what the user wants remembered is pinned once, and forgotten by a word', async () => {

@@ -2,7 +2,7 @@ import { localDateStr } from '../../../../base/data/shared/dates';
 import type { ToolContext } from '../../../tools/main/context';
 import { type ToolResult, toolClass } from '../../../tools/main/tool';
 import { forgetNoted, whatStands } from '../forget';
-import { assemble } from './assemble';
+import { assemble, pinsLeftOut } from './assemble';
 import { addPinned, MAX_PINNED_LINES, removePinned } from './pinned';
 
 export const NO_MEMORY_FOLDER: ToolResult = {
@@ -40,7 +40,9 @@ export const PinMemoryTool = toolClass({
     if (result.ok) {
       refresh(memoryDir, context);
       const { total } = result;
-      return { success: true, message: `已永久记住（当前共 ${total} 条置顶记忆）`, data: { total } };
+      const older = pinsLeftOut(memoryDir).length;
+      const note = older > 0 ? `。置顶的太多了，最早的 ${older} 条不再每次带上，用 search_memory 还能找到` : '';
+      return { success: true, message: `已永久记住（当前共 ${total} 条置顶记忆）${note}`, data: { total } };
     }
     const { duplicate, full, total, error } = result;
     if (duplicate)

@@ -1,10 +1,16 @@
 import { trimmed } from '../../../../base/data/shared/text';
 import { toolClass } from '../../../tools/main/tool';
+import { pairsOf, shareIn } from '../../shared/tokenize';
 import { checkDays } from '../app-data/day-range';
+import { pinsLeftOut } from '../conveyor/assemble';
 import { NO_MEMORY_FOLDER } from '../conveyor/pin-tools';
 import { getFactStore } from './fact-store';
 
 const MAX_SHOWN_QUERY = 40; // characters
+
+/** Of the pinned facts only those that the prompt doesn't tell anyway. */
+const pinsAbout = (memoryDir: string, words: string): string[] =>
+  pinsLeftOut(memoryDir).filter((pin) => pin.includes(words) || shareIn(pairsOf(pin), pairsOf(words)) > 0);
 
 export const SearchMemoryTool = toolClass({
   name: 'search_memory',
@@ -40,12 +46,16 @@ export const SearchMemoryTool = toolClass({
       limit: limit && limit > 0 ? limit : undefined,
     });
     const nothing = words ? `没有找到与「${words.slice(0, MAX_SHOWN_QUERY)}」相关的事实` : '记忆库中没有匹配的事实';
-    if (results.length === 0) return { success: true, message: nothing, data: { results, total } };
+    const isFiltered = Boolean(tags?.length || dateFrom || dateTo);
+    const pinned = isFiltered ? [] : pinsAbout(memoryDir, words.trim());
+    const pinnedText = pinned.length > 0 ? [`用户要求永久记住的：\n${pinned.map((pin) => `- ${pin}`).join('\n')}`] : [];
+    const data = { results, total, ...(pinned.length > 0 ? { pinned } : {}) };
+    if (results.length === 0) return { success: true, message: pinnedText[0] ?? nothing, data };
     const lines = results.map(({ content, tags, createdAt }, i) => {
       const labels = tags.length > 0 ? ` [${tags.join(',')}]` : '';
       return `${i + 1}. ${content}${labels}${createdAt ? ` (${createdAt})` : ''}`;
     });
     const message = `找到 ${total} 条相关事实（显示前 ${results.length} 条）：\n${lines.join('\n')}`;
-    return { success: true, message, data: { results, total } };
+    return { success: true, message: [message, ...pinnedText].join('\n\n'), data };
   },
 });
