@@ -11,6 +11,7 @@ test.each([
   ['a long web page', 1920, 7600, 4],
   ['a long conversation', 1080, 12_000, 4],
   ['a wide table', 9000, 1500, 4],
+  ['a narrow conversation', 390, 5000, 4],
 ])('%s goes whole, in pieces that can be read', (_name, width, height, count) => {
   const { parts, isCut } = partsOf(width, height);
   expect([parts.length, isCut]).toEqual([count, false]);
@@ -19,7 +20,7 @@ test.each([
     const [start, length] = height > width ? [part.y, part.height] : [part.x, part.width];
     expect(start).toBeLessThanOrEqual(seen);
     seen = start + length;
-    if (count > 1) expect(length / Math.min(width, height)).toBeLessThanOrEqual(3);
+    if (count > 1) expect(length).toBeLessThanOrEqual(Math.max(1568, 3 * Math.min(width, height)));
   }
   expect(seen).toBe(Math.max(width, height));
 });

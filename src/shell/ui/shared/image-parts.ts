@@ -8,7 +8,7 @@ export interface ImagePart {
 
 /** Times its width: a screen of a phone. What is longer, and too long to go as it is, goes in pieces. */
 const SCREEN = 2.4;
-/** A longer piece would be too narrow to be read, once it is as small as services want it. */
+/** Times its width: a longer piece would be too narrow to be read, once it has been made as small as services want it. */
 const LONGEST = 3;
 /** Of the width. Two pieces share it, so that a line that one cuts is whole in the other. */
 const SHARED = 0.08;
@@ -22,10 +22,11 @@ export function readableParts(whole: ImagePart, maxSide: number, room: number): 
   const count = Math.min(room, Math.ceil(length / Math.max(maxSide, width)));
   const shared = width * SHARED;
   const needed = (length + (count - 1) * shared) / count;
-  const piece = Math.ceil(Math.min(needed, width * LONGEST));
+  const longest = Math.max(width * LONGEST, maxSide);
+  const piece = Math.ceil(Math.min(needed, longest));
   const parts = Array.from({ length: count }, (_, index): ImagePart => {
     const start = Math.min(Math.round(index * (piece - shared)), length - piece);
     return isUpright ? { ...whole, y: start, height: piece } : { ...whole, x: start, width: piece };
   });
-  return { parts, isCut: needed > width * LONGEST };
+  return { parts, isCut: needed > longest };
 }
