@@ -2,7 +2,7 @@ import { type IncomingHttpHeaders, request as plainRequest } from 'node:http';
 import { request as secureRequest } from 'node:https';
 import { layOutJson, quoteLongNumbers } from '../../../../base/data/shared/exact-json';
 import { errorMessage, isRecord, type JsonRecord, parseJson } from '../../../../base/data/shared/objects';
-import { assertSafeUrl, type GuardNetwork, SSRF_TAG } from '../../../../base/net/main/address-guard';
+import { assertSafeUrl, type GuardNetwork, parseSafeUrl, SSRF_TAG } from '../../../../base/net/main/address-guard';
 import { decompressed } from '../../../../base/net/main/decompressed';
 import { guardedAgent } from '../../../../base/net/main/safe-fetch';
 import { binaryType, decodeText } from '../../../../base/net/shared/decode-text';
@@ -71,10 +71,11 @@ export const HttpRequestTool = toolClass((network?: GuardNetwork) => ({
     },
     required: ['url'],
   },
-  faultIn: ({ url }) => (URL.canParse(String(url)) ? null : `无效的 URL: ${url}`),
+  // Names are looked up only once the user has agreed.
+  check: ({ url }) => parseSafeUrl(url),
   async implementation(args, { abortSignal }) {
     const request = readRequest(args);
-    const url = await safeUrl(request.url, network);
+    const url = await assertSafeUrl(request.url, network);
     return ask(url, request, abortSignal, network);
   },
 }));
@@ -105,15 +106,6 @@ function readRequest(args: JsonRecord): HttpRequest {
     body: String(body ?? ''),
     timeoutMs: Number.isFinite(wanted) && wanted > 0 ? Math.min(wanted, MAX_TIMEOUT_MS) : TIMEOUT_MS,
   };
-}
-
-async function safeUrl(address: string, network?: GuardNetwork): Promise<URL> {
-  try {
-    return await assertSafeUrl(address, network);
-  } catch (error) {
-    if (errorMessage(error).includes(SSRF_TAG)) throw error;
-    throw new Error(`无效的 URL: ${address}`);
-  }
 }
 
 function ask(url: URL, request: HttpRequest, stop?: AbortSignal, network?: GuardNetwork): Promise<JsonRecord> {

@@ -45,6 +45,7 @@ export const ClaudeCodeTool = toolClass((options: ClaudeCodeOptions = {}) => ({
     },
     required: ['prompt'],
   },
+  faultIn: ({ prompt }) => (String(prompt).trim() ? null : 'prompt 不能为空'),
   check: ({ work_dir }, context) => guardedPath(context, work_dir || '.', 'write'),
   async implementation({ prompt, work_dir, system_prompt }, context) {
     const cwd = guardedPath(context, work_dir || '.', 'write');
