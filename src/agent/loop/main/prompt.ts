@@ -5,7 +5,7 @@ import { localDateStr, weekdayOf } from '../../../base/data/shared/dates';
 import type { Dispose } from '../../../base/data/shared/disposers';
 import { recordOf } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
-import { readUserText } from '../../../base/files/main/user-text';
+import { safeUserText } from '../../../base/files/main/user-text';
 import { loadPersona } from '../../../chat/context/main/persona-file';
 import { userFactLines, userRuleLines } from '../../../chat/context/shared/user-facts';
 import type { MainContext } from '../../../shell/start/main/context';
@@ -59,13 +59,8 @@ function userLines({ store }: MainContext): string {
   return [...userFactLines(user, read), ...userRuleLines(user)].join('\n');
 }
 
-function guidelines(folder: string): string {
-  try {
-    return cutText((readUserText(join(folder, GUIDELINES)) ?? '').trim(), MAX_GUIDELINES, '\n（后面的没有放进来）');
-  } catch {
-    return '';
-  }
-}
+const guidelines = (folder: string): string =>
+  cutText(safeUserText(join(folder, GUIDELINES)).trim(), MAX_GUIDELINES, '\n（后面的没有放进来）');
 
 function workspaceGuidelines({ context, workDir }: PromptOptions): string {
   const guard = new PathGuard({ workDir, appDataDir: context.userData, silent: true });

@@ -4,6 +4,7 @@ import { clausesOf } from '../../../base/data/shared/sayings';
 import { asText, cutText } from '../../../base/data/shared/text';
 import { replaceFileSync } from '../../../base/files/main/atomic';
 import { readTextFile, safeRead } from '../../../base/files/main/text-file';
+import { safeUserText } from '../../../base/files/main/user-text';
 import type { MemoryEntry } from '../../../shell/store/shared/records';
 import type { ToolContext } from '../../tools/main/context';
 import { newLines } from '../shared/clauses';
@@ -91,7 +92,7 @@ export function whatStands(query: string, { memoryDir, store, workDir, experienc
     ...(experienceDir ? listDocuments(experienceDir) : []).flatMap(({ file, title, body }) =>
       lines(`做事的经验「${title}」（数据文件夹里的 experience/${file}）`, body),
     ),
-    ...lines('LORWEN.md', safeRead(join(dirname(memoryDir), 'LORWEN.md'))),
+    ...lines('LORWEN.md', safeUserText(join(dirname(memoryDir), 'LORWEN.md'))),
     ...(folder ? scanMemoryFiles(folder) : []).flatMap(({ filename, filePath, description }) =>
       lines(`工作区记忆 ${filename}`, `${description ?? ''}\n${readMemoryBody(filePath) ?? ''}`),
     ),

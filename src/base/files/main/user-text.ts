@@ -63,6 +63,15 @@ export function readUserText(path: string): string | null {
   return found && shownText(found);
 }
 
+/** For those who only look: "" also when it can't be read. */
+export function safeUserText(path: string): string {
+  try {
+    return readUserText(path) ?? '';
+  } catch {
+    return '';
+  }
+}
+
 function openUserText(path: string): UserText | null {
   let bytes: Buffer;
   try {

@@ -31,6 +31,11 @@ test('a text edited by hand is cut for use, not in its file', () => {
   expect(readFileSync(file, 'utf8')).toBe(text);
 });
 
+test('a text of an older editor on Windows is read as it was written', () => {
+  writeFileSync(file, Buffer.from('cbb5bbb0bcf2b6cc', 'hex'));
+  expect(loadPersona(folder)).toEqual({ ok: true, content: '说话简短', isDefault: false });
+});
+
 test('what cannot be read says so, and stays as it is', () => {
   mkdirSync(file);
   expect(loadPersona(folder)).toEqual({ ...DEFAULT, unreadable: true });

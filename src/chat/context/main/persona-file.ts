@@ -1,7 +1,7 @@
-import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { replaceFileSync } from '../../../base/files/main/atomic';
+import { readUserText } from '../../../base/files/main/user-text';
 import type { MainContext } from '../../../shell/start/main/context';
 import { addedSince, DEFAULT_PERSONA, normalizePersonaText, validatePersonaSave } from '../shared/persona';
 
@@ -17,8 +17,8 @@ const personaPath = (userData: string): string => join(userData, 'persona.md');
 
 /** null: there is no file, or a blank one. */
 function readPersona(userData: string): string | null {
-  const path = personaPath(userData);
-  return existsSync(path) ? normalizePersonaText(readFileSync(path, 'utf8')) : null;
+  const text = readUserText(personaPath(userData));
+  return text === null ? null : normalizePersonaText(text);
 }
 
 /** Lorwen's persona as the user wrote it, else the default, which is then written for the user to find. */

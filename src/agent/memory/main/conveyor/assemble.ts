@@ -3,7 +3,7 @@ import { errorMessage } from '../../../../base/data/shared/objects';
 import { cutText } from '../../../../base/data/shared/text';
 import { removeFileSync, replaceFileSync } from '../../../../base/files/main/atomic';
 import { safeRead } from '../../../../base/files/main/text-file';
-import { readUserText } from '../../../../base/files/main/user-text';
+import { safeUserText } from '../../../../base/files/main/user-text';
 import { estimateTokens } from '../../../loop/shared/token-estimate';
 import { getPaths, listDailyEntries, readDailyBody } from './files';
 import { DAILY_RETENTION_DAYS, isAhead, shiftLocalDate } from './fold';
@@ -29,7 +29,7 @@ export function assemble(
   { budget = MEMORY_TOKEN_BUDGET, retentionDays = DAILY_RETENTION_DAYS, now = localDateStr() }: AssembleOptions = {},
 ): { text: string; tokens: number; written: boolean } {
   const paths = getPaths(memoryDir);
-  const pinned = pinnedText(paths.pinned);
+  const pinned = safeUserText(paths.pinned).trim();
   const longterm = safeRead(paths.longterm).trim();
   // Days that are over stay until they are part of the long-term text. So do those that a wrong clock has made.
   const entries = listDailyEntries(memoryDir);
@@ -70,15 +70,6 @@ export function assemble(
   return { text, tokens, written };
 }
 
-/** The user may have written in it, with any editor. */
-function pinnedText(path: string): string {
-  try {
-    return (readUserText(path) ?? '').trim();
-  } catch {
-    return '';
-  }
-}
-
 /** The prompt has the text also where the disk is full. */
 function isWritten(path: string, text: string): boolean {
   try {
@@ -112,7 +103,9 @@ function pinnedSection(pinned: string, limit: number): { text: string; left: str
 
 /** The pinned facts that the prompt has no room for. */
 export const pinsLeftOut = (memoryDir: string): string[] =>
-  pinnedSection(pinnedText(getPaths(memoryDir).pinned), PINNED_TOKEN_CAP).left.map((line) => line.replace(/^- +/, ''));
+  pinnedSection(safeUserText(getPaths(memoryDir).pinned), PINNED_TOKEN_CAP).left.map((line) =>
+    line.replace(/^- +/, ''),
+  );
 
 /** Whole lines, as many as fit. */
 function longtermSection(longterm: string, limit: number): string {

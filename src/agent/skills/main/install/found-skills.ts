@@ -1,6 +1,6 @@
 import { dirname, join } from 'node:path';
 import { entriesOf } from '../../../../base/files/main/folder-entries';
-import { safeRead } from '../../../../base/files/main/text-file';
+import { safeUserText } from '../../../../base/files/main/user-text';
 import { parseSkillText } from '../skill-file';
 import { listSkillFiles } from '../skill-files';
 import type { SkillInfo } from '../skill-review';
@@ -15,7 +15,7 @@ const MAX_DEPTH = 3;
 export function skillsIn(folder: string): FoundPackage[] {
   return findSkillMds(folder).map((path) => {
     const skillDir = dirname(path);
-    const content = safeRead(path);
+    const content = safeUserText(path);
     return { name: parseSkillText(content, path).name, skillDir, content, files: listSkillFiles(skillDir) };
   });
 }
