@@ -79,6 +79,11 @@ async function go(page: Page, address: string): Promise<void> {
   await page.waitForFunction(() => !window.Motion?.isBusy);
 }
 
+async function reload(page: Page): Promise<void> {
+  await page.reload();
+  await page.waitForFunction(() => document.getElementById('splash-screen')?.style.opacity === '0');
+}
+
 const cardsOf = (app: App): KnowledgeCard[] => app.stored('knowledgeCards') as KnowledgeCard[];
 const add = async (page: Page, entry: string): Promise<void> => {
   await page.click('#knowledge-add-btn');
@@ -382,9 +387,8 @@ test('answers of an unfinished quiz are there again after a reload, until they a
   const knowledgeCards = [card('kcard_a', { title: '番茄' }), card('kcard_b', { title: '复利' })];
   const app = await openCards({ data: { knowledgeCards } });
   const { page } = app;
-  const reload = async (): Promise<void> => {
-    await page.reload();
-    await page.waitForFunction(() => document.getElementById('splash-screen')?.style.opacity === '0');
+  const comeBack = async (): Promise<void> => {
+    await reload(page);
     await page.click('#ai-quiz-btn');
   };
   // The first grading never comes.
@@ -397,19 +401,19 @@ test('answers of an unfinished quiz are there again after a reload, until they a
   await page.keyboard.type('第一个答案');
   await page.keyboard.press('Control+Enter');
   await page.keyboard.type('写到一半');
-  await reload();
+  await comeBack();
   await page.waitForSelector('#kq-progress:text-is("第 2 / 2 题")');
   expect(await page.inputValue('#kq-answer')).toBe('写到一半');
   server.requests.length = 0;
   await page.click('#kq-next-btn');
   await expect.poll(() => server.requests.length).toBe(1);
-  await reload();
+  await comeBack();
   await page.waitForSelector('#kq-answer:focus');
   expect(await page.inputValue('#kq-answer')).toBe('写到一半');
   await page.click('#kq-next-btn');
   await page.waitForSelector('#kq-rows >> text=说到点子上了');
   expect(said(server.requests.at(-1)!)).toContain('第一个答案');
-  await reload();
+  await comeBack();
   await page.waitForSelector('#knowledge-picker-modal.show');
   expect(await page.isVisible('#knowledge-quiz-modal')).toBe(false);
   await page.check('.knowledge-pick input >> nth=0');
@@ -420,8 +424,28 @@ test('answers of an unfinished quiz are there again after a reload, until they a
   await page.keyboard.press('Escape');
   await page.click('#confirm-ok');
   await page.waitForSelector('#knowledge-quiz-modal', { state: 'hidden' });
-  await reload();
+  await comeBack();
   await page.waitForSelector('#knowledge-picker-modal.show');
+  await app.remove();
+});
+
+test('what a new card has to do with the user is there again after a reload, until it is noted', async () => {
+  const app = await openCards();
+  const { page } = app;
+  server.answer(answerAsModel);
+  await addText(page, '复利：时间的朋友');
+  await page.waitForSelector('#mylink-input:focus');
+  await page.keyboard.type('存钱');
+  await reload(page);
+  await page.waitForSelector('#mylink-title:text-is("《复利》")');
+  expect(await page.inputValue('#mylink-input')).toBe('存钱');
+  await page.press('#mylink-input', 'Enter');
+  await toast(page, '已记下这条知识与你的关联');
+  expect(cardsOf(app)[0]!.myLink).toBe('存钱');
+  await reload(page);
+  await addText(page, '反复看');
+  await page.waitForSelector('#mylink-title:text-is("《讲给别人听》")');
+  expect(await page.inputValue('#mylink-input')).toBe('');
   await app.remove();
 });
 

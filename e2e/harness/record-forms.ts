@@ -248,6 +248,7 @@ export const NEW_FORMS: readonly NewForm[] = [
     open: ['#settings-manage-categories'],
     field: '#categories-income-input',
   },
+  { root: 'pet-manual-modal', at: ['pet'], open: ['[aria-label^="饲养手册"]'], field: '#pet-manual-name-input' },
   {
     root: 'security-sensitive-card',
     at: ['settings', 'security-audit'],
@@ -281,7 +282,8 @@ export const OTHER_FIELDS: Readonly<Record<string, readonly string[]>> = {
     'security-audit-card',
     'search-modal',
   ],
-  'answers to what has just been asked': ['prompt-modal', 'knowledge-quiz-modal', 'mylink-bar', 'pet-manual-modal'],
+  'a name or a number, asked for in passing': ['prompt-modal'],
+  'there again after a reload, as the tests of the cards show': ['knowledge-quiz-modal', 'mylink-bar'],
   'keep drafts of each conversation': ['ai-composer', 'agent-input-container'],
   'keys of services, stored with the press that connects them': ['mcp-preset-list'],
   'the same text as in another form': ['diary-focus-overlay'],

@@ -7,6 +7,7 @@ import { keep, keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { CoinLogEntry } from '../../../shell/store/shared/records';
 import { Dialog } from '../../../shell/ui/page/dialog';
+import { KeptTyping } from '../../../shell/ui/page/kept-typing';
 import { showToast } from '../../../shell/ui/page/toast';
 import { partNames } from '../../gacha/shared/draw';
 import { readLook, storedLook, withoutPlaces } from '../../gacha/shared/placement';
@@ -29,11 +30,18 @@ const COIN_SOURCES: Record<CoinLogEntry['from'], string> = {
   streak: '学习连登',
 };
 
+const nameField = (): HTMLInputElement => byId<HTMLInputElement>('pet-manual-name-input')!;
+const holdsName = (): boolean => ![currentPet()?.name, ''].includes(nameField().value.trim());
+
 /** All but the name is stored as it changes. */
 const dialog = new Dialog('pet-manual-modal', {
-  holdsText: () => ![currentPet()?.name, ''].includes(nameField().value.trim()),
+  holdsText: holdsName,
+  onLoss() {
+    nameField().value = '';
+    unsaved.soon();
+  },
 });
-const nameField = (): HTMLInputElement => byId<HTMLInputElement>('pet-manual-name-input')!;
+const unsaved = new KeptTyping('pet-manual-modal', () => (holdsName() ? { name: nameField().value } : undefined));
 
 function renderRecipe(): void {
   setText('pet-manual-recipe', partNames(Store.load('petAppearance')).join(' × ') || '还没有形象记录');
@@ -59,7 +67,7 @@ function renderCoinLog(): void {
 export function openManual(): void {
   const pet = currentPet();
   if (!pet) return;
-  nameField().value = pet.name;
+  nameField().value = unsaved.last?.name ?? pet.name;
   byId('pet-manual-open-appearance')!.hidden = !modules.LorwenPetAppearance;
   renderRecipe();
   renderCoinLog();
@@ -71,7 +79,9 @@ async function saveName(): Promise<void> {
   const pet = currentPet();
   if (!pet) return;
   const name = nameField().value.trim().slice(0, MAX_NAME);
-  if (await keeping(() => setPet({ ...pet, name })).kept) showToast(name ? `它现在叫「${name}」` : '已恢复默认名牌');
+  if (!(await keeping(() => setPet({ ...pet, name })).kept)) return;
+  unsaved.soon();
+  showToast(name ? `它现在叫「${name}」` : '已恢复默认名牌');
 }
 
 /** Puts every part where it was at first. */
@@ -85,6 +95,7 @@ async function resetPlaces(): Promise<void> {
 export function bindManual(): void {
   onClick('pet-manual-name-save', () => void saveName());
   onEnter(nameField(), () => void saveName());
+  nameField().addEventListener('input', () => unsaved.soon());
   onClick('pet-manual-reset-pose', () => void resetPlaces());
   onClick('pet-manual-open-appearance', () => {
     dialog.close();
