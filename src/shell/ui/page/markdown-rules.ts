@@ -31,6 +31,9 @@ const NO_QUOTE = /^ {0,3}>(?:[\d_.:;^'/\\=~]|\S{0,4}<)/;
 /** From one face to the next: "(´▽`) … (´▽`)" */
 const BETWEEN_FACES = /^[^(]*\).*\([^)]*$/s;
 
+/** "react@18.2.0" and "vue@3.x" are packages; "li@163.com" is a person. */
+const MAIL_TO_VERSION = /^mailto:.*@\d+\.(?:\d|x\b)/i;
+
 const rules: MarkedExtension = {
   gfm: true,
   hooks: { emStrongMask: emphasisIn },
@@ -39,7 +42,8 @@ const rules: MarkedExtension = {
     html: (source) => (BEGINS_TEXT.test(source) ? undefined : false),
     tag: (source) => (source[0] === '<' && BEGINS_TEXT.test(source) ? LESS_THAN : false),
     url(source) {
-      return Tokenizer.prototype.url.call(this, withoutTextBehind(source));
+      const found = Tokenizer.prototype.url.call(this, withoutTextBehind(source));
+      return found && MAIL_TO_VERSION.test(found.href) ? undefined : found;
     },
     // A line "--" under a sentence makes no heading of it, and "[重要]: 明天交报告" is no address to be hidden.
     lheading: () => undefined,

@@ -32,6 +32,7 @@ test.each([
     '<p><a href="https://a.example/x_(y)">https://a.example/x_(y)</a>。<strong>好</strong></p>',
   ],
   ['写信到a@b.example，谢谢', '<p>写信到<a href="mailto:a@b.example">a@b.example</a>，谢谢</p>'],
+  ['react@18.2.0、vue@3.x 和li@163.com', '<p>react@18.2.0、vue@3.x 和<a href="mailto:li@163.com">li@163.com</a></p>'],
   ['<div class="modal show" id="x" style="color:red" data-id="1" aria-label="y">假</div>', '<div>假</div>'],
   ['<code class="language-js modal">a</code>', '<p><code class="language-js">a</code></p>'],
   ['| a |\n|:-:|\n| b |', expect.stringContaining('<td align="center">b</td>')],
