@@ -31,6 +31,7 @@ test.each([
   ['图在chart.png里', ['chart.png']],
   [`写到${join(folder, 'a.json')}了`, [join(folder, 'a.json')]],
   ['data.json 不是它', []],
+  ['在 D:\\别处\\周报.md 和 旧/周报.md 里', []],
 ])('%s', async (text, names) => {
   const { texts } = await findNamedFiles({ folder, changed, links: [], codes: [], texts: [text] });
   const [pieces] = texts;

@@ -13,10 +13,9 @@ import {
   withoutLine,
 } from '../shared/file-names';
 
-/** A start inside a word is none: "a.json" doesn't name itself in "data.json". */
-const IN_WORD = /[\w.~$%@:/\\-]/;
-const goesOnWithin = (text: string, at: number): boolean =>
-  at > 0 && IN_WORD.test(text[at - 1]!) && IN_WORD.test(text[at] ?? ' ');
+/** A start inside a word or a path is none: neither "data.json" nor "旧/a.json" names "a.json". */
+const INSIDE = /^(?:[\\/]|[\w.~$%@:-][\w.~$%@:/\\-])/;
+const goesOnWithin = (text: string, at: number): boolean => at > 0 && INSIDE.test(text.slice(at - 1, at + 1));
 /** "notes.md" isn't what "notes.mdx" and "notes.md.old" name. */
 const goesOnBehind = (text: string, end: number): boolean => /^\.?[a-z\d_]/i.test(text.slice(end, end + 2));
 
