@@ -80,7 +80,7 @@ test('a month of spending can be booked, read, changed and deleted with the keyb
   await page.click('#filter-clear');
   await page.clock.setSystemTime(new Date('2026-04-01T08:00:00'));
   await page.evaluate(() => window.dispatchEvent(new Event('focus')));
-  expect(await text('#month-nav-label')).toBe('2026 年 4月');
+  expect(await text('#month-nav-label')).toBe('2026年4月');
   expect(await page.inputValue('#budget-input')).toBe('');
   await page.fill('#budget-input', '300');
   await page.click('#budget-save-btn');

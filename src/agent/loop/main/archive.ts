@@ -13,6 +13,11 @@ const MAX_BYTES = 16 * 1024 * 1024;
 
 /** Ends the names of archives; what stands before it is the task's id as a file name. */
 export const ARCHIVE_END = '.archive.jsonl';
+/** The same for journals. */
+export const TIMELINE_END = '.jsonl';
+
+/** So long a command still writes after the application has ended. Nobody else is as quick. */
+const LAST_WORK_MS = 5000;
 
 /** Timelines and archives of all tasks. */
 export const getArchiveDir = ({ userData }: Pick<MainContext, 'userData'>): string => join(userData, 'agent-sessions');
@@ -25,7 +30,10 @@ export function sanitizeArchiveId(id: unknown): string | null {
 /** When a task that is gone on with was last at work, in ms; undefined for one that left nothing. */
 export function lastAtWork(folder: string | undefined, taskId: string | undefined): number | undefined {
   if (!folder || !taskId) return undefined;
-  return statSync(join(folder, sanitizeArchiveId(taskId) + ARCHIVE_END), { throwIfNoEntry: false })?.mtimeMs;
+  const times = [ARCHIVE_END, TIMELINE_END].flatMap(
+    (end) => statSync(join(folder, sanitizeArchiveId(taskId) + end), { throwIfNoEntry: false })?.mtimeMs ?? [],
+  );
+  return times.length > 0 ? Math.min(Date.now(), Math.max(...times) + LAST_WORK_MS) : undefined;
 }
 
 /** Long lists are written again and again. */

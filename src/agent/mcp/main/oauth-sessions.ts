@@ -1,3 +1,4 @@
+import { timeName } from '../../../base/data/shared/day-names';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { trimmed } from '../../../base/data/shared/text';
 import { isLoopbackHost } from '../../../base/net/shared/addresses';
@@ -55,7 +56,7 @@ const isNearExpiry = ({ expiresAt }: OAuthState): boolean =>
   Number(expiresAt) > 0 && Date.now() > Number(expiresAt) - OAUTH_REFRESH_LEEWAY_MS;
 
 const validUntil = ({ expiresAt }: OAuthState): string =>
-  expiresAt ? `（有效期至 ${new Date(expiresAt).toLocaleString()}）` : '';
+  expiresAt ? `（有效期至 ${timeName(Number(expiresAt))}）` : '';
 
 /** Signs the user in to remote servers, and keeps the logins alive. */
 export class OAuthSessions {

@@ -1,3 +1,4 @@
+import { timeName } from '../../../base/data/shared/day-names';
 import { runJob } from '../../../base/process/main/jobs';
 import { notDone } from '../../../shell/bridge/shared/failures';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
@@ -115,8 +116,10 @@ function tellOfRun(page: MainPage, job: CronJob, run: CronRun, notices: readonly
 /** Whoever relies on a job hears that it didn't come; of one that goes on failing, once. */
 function tellOfFailure(page: MainPage, { id, jobName, executor, status, startedAt, result }: CronRun): void {
   if (status === 'missed') {
-    const time = new Date(startedAt).toLocaleString('zh-CN');
-    notifier(page)(`「${jobName}」错过了时间`, `本来定在 ${time}，那时我没在运行。还需要的话，可以重新选个时间。`);
+    notifier(page)(
+      `「${jobName}」错过了时间`,
+      `本来定在 ${timeName(startedAt)}，那时我没在运行。还需要的话，可以重新选个时间。`,
+    );
   }
   if (status !== 'failed') return;
   const conversation = executor === 'agent_run' ? conversationIdOf(id) : undefined;

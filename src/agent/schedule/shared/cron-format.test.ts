@@ -13,7 +13,7 @@ test.each<[FriendlySchedule, CronJob['type'], string, string]>([
   [{ mode: 'interval', intervalNum: '2', intervalUnit: '60' }, 'every', '120', '每 2 小时'],
   [{ mode: 'interval', intervalNum: '90', intervalUnit: '1' }, 'every', '90', '每 90 分钟'],
   [{ mode: 'interval', intervalNum: '720', intervalUnit: '60' }, 'every', '43200', '每 720 小时'],
-  [{ mode: 'once', date: '2024-03-08', time: '09:05' }, 'at', moment, '单次 2024/3/8 09:05:00'],
+  [{ mode: 'once', date: '2024-03-08', time: '09:05' }, 'at', moment, '单次 2024年3月8日 09:05'],
   [{ mode: 'raw', rawSpec: '0 9,18 * * *' }, 'cron', '0 9,18 * * *', 'cron 0 9,18 * * *'],
   [{ mode: 'raw', rawSpec: '0 9 1 3,9 *' }, 'cron', '0 9 1 3,9 *', '每年 3、9 月 1 日 09:00'],
 ])('%o is stored and comes back', (schedule, type, spec, text) => {
@@ -33,7 +33,7 @@ test.each<[CronJob['type'], string, FriendlySchedule, string]>([
   ],
   ['cron', '0 9 1 * 1', { mode: 'raw', rawSpec: '0 9 1 * 1' }, 'cron 0 9 1 * 1'],
   ['cron', '0 9', { mode: 'raw', rawSpec: '0 9' }, 'cron 0 9'],
-  ['at', '0', { mode: 'raw', rawSpec: '' }, '单次 1970/1/1 08:00:00'],
+  ['at', '0', { mode: 'raw', rawSpec: '' }, '单次 1970年1月1日 08:00'],
   ['every', 'x', { mode: 'raw', rawSpec: '' }, '按间隔触发'],
 ])('%s %s from elsewhere', (type, spec, schedule, text) => {
   expect([parseSpecToSchedule({ type, spec }), describeJob({ type, spec })]).toEqual([schedule, text]);

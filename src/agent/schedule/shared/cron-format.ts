@@ -1,4 +1,5 @@
 import { localDateStr, localTimeStr } from '../../../base/data/shared/dates';
+import { timeName } from '../../../base/data/shared/day-names';
 import { roundTo, twoDigits } from '../../../base/data/shared/numbers';
 import type { CronJob } from '../../../shell/store/shared/records';
 import { cronError, DAYS_IN_MONTH, FIELD_BOUNDS, parseField } from './cron-rules';
@@ -145,7 +146,7 @@ function timesOf([minute = '', hour = '', day = '', month = '', weekday = '']: s
 /** "每周一、三 08:30". */
 export function describeJob({ type, spec }: Plan): string {
   const number = Number.parseInt(spec, 10);
-  if (type === 'at') return Number.isNaN(number) ? spec : `单次 ${new Date(number).toLocaleString('zh-CN')}`;
+  if (type === 'at') return Number.isNaN(number) ? spec : `单次 ${timeName(number)}`;
   if (type !== 'every') return type === 'cron' ? describeCron(spec) : String(type ?? '');
   if (!(number > 0)) return '按间隔触发';
   return number % 60 === 0 ? `每 ${number / 60} 小时` : `每 ${number} 分钟`;

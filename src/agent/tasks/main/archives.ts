@@ -8,11 +8,10 @@ import { runJob } from '../../../base/process/main/jobs';
 import { notDone } from '../../../shell/bridge/shared/failures';
 import type { ModelMessage, ResumableSession, SessionArchiveMeta, Success } from '../../../shell/bridge/shared/types';
 import type { MainContext } from '../../../shell/start/main/context';
-import { ARCHIVE_END, getArchiveDir, sanitizeArchiveId } from '../../loop/main/archive';
+import { ARCHIVE_END, getArchiveDir, sanitizeArchiveId, TIMELINE_END } from '../../loop/main/archive';
 import { memoryDirOf } from '../../loop/main/memory-work';
 import { forgetFragments } from '../../memory/main/conveyor/fragments';
 import type { ArchiveHead, ParsedArchive } from './archive-jobs';
-import { TIMELINE_END } from './timeline';
 
 const ARCHIVE_MAX_AGE_MS = 604_800_000; // 7 days
 const ARCHIVE_MAX_FILES = 30;

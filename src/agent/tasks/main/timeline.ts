@@ -5,11 +5,9 @@ import { appendLineSync } from '../../../base/files/main/atomic';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import { maskSecrets } from '../../../shell/log/shared/sanitize';
 import type { MainContext } from '../../../shell/start/main/context';
-import { ARCHIVE_END, getArchiveDir, sanitizeArchiveId } from '../../loop/main/archive';
+import { ARCHIVE_END, getArchiveDir, sanitizeArchiveId, TIMELINE_END } from '../../loop/main/archive';
 import { readableArgs } from '../shared/tool-data';
 
-/** Ends the names of the journals; what stands before it is the task's id as a file name. */
-export const TIMELINE_END = '.jsonl';
 const TIMELINE_RETENTION_DAYS = 30;
 /** They come by the hundred, and `thinking` and `complete` hold their texts whole. */
 const LEFT_OUT: ReadonlySet<AgentProgressEvent['type']> = new Set(['thinking_delta', 'reasoning_delta', 'api_waiting']);

@@ -81,7 +81,7 @@ export function refreshCurrentView(): void {
   byId('month-nav-row')!.hidden = !isMonth;
   byId('month-overview')!.hidden = !isMonth;
   setText('year-nav-label', `${shown.year} 年`);
-  setText('month-nav-label', `${yearOf(shown.month)} 年 ${numberOf(shown.month)}月`);
+  setText('month-nav-label', `${yearOf(shown.month)}年${numberOf(shown.month)}月`);
   setText('txn-pie-period', isMonth ? monthLabel(shown.month) : `${shown.year}年`);
   if (isMonth) renderComparison();
   renderBudgetStatus();
