@@ -85,8 +85,9 @@ test('each scheduled job comes to one end, and says how often it was interrupted
     type: 'at',
     spec: String(nextRunAt),
     enabled: true,
-    executor: 'notify',
-    payload: { title: 't' },
+    // Notices all come at once.
+    executor: 'agent_run',
+    payload: { prompt: 't' },
   } as const;
   const times = { createdAt: nextRunAt, nextRunAt, lastRunAt: null, runningSince: null };
   openStore(folder).write(
