@@ -177,7 +177,7 @@ test.each([
 test('a question is answered however its dialog is closed', async () => {
   const ways: [string, () => Promise<unknown>][] = [
     ['Escape', () => page.keyboard.press('Escape')],
-    ['a click beside it', () => page.mouse.click(20, 500, { delay: 350 })], // Within 300 ms it is still the one that asked.
+    ['a click beside it', () => page.mouse.click(20, 500, { delay: 600 })], // Within half a second it is still the one that asked.
     [
       'the wheel beside it',
       async () => {

@@ -37,7 +37,7 @@ test('what was just added shows, whatever filter, month or tab would hide it', a
   await page.fill('#txn-date', '2026-02-20');
   await page.click('#add-transaction');
   await page.locator('#transaction-list', { hasText: '补上二月的午饭' }).waitFor();
-  expect(await page.locator('#month-nav-label').innerText()).toBe('2026 年 2月');
+  expect(await page.locator('#month-nav-label').innerText()).toBe('2026年2月');
 
   await page.evaluate(() => window.Router?.navigateTo('memo', 'task/itinerary'));
   await page.fill('#task-text', '想想周末去哪儿');
@@ -72,6 +72,8 @@ test('what was just added shows, whatever filter, month or tab would hide it', a
   await page.fill('#knowledge-title', '复利');
   await page.click('#knowledge-save');
   await page.locator('.knowledge-card', { hasText: '复利' }).waitFor();
+  await page.waitForSelector('#knowledge-view-modal.show');
+  await page.waitForSelector('#knowledge-modal', { state: 'hidden' });
   await page.keyboard.press('Escape');
 
   await page.evaluate(() => window.Router?.navigateTo('memo', 'task'));

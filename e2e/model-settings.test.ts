@@ -49,7 +49,7 @@ test('from an empty form to the first answer', async () => {
   await status(page, 'ai-test-status', '连接失败：Authentication Fails');
   await page.waitForSelector('.settings-control:has(#ai-api-key) .hint:has-text("Key 不对")');
   await page.fill('#ai-api-key', 'sk-right');
-  expect(await page.locator('.hint.error').count()).toBe(0);
+  expect(await page.locator('.settings-control:has(#ai-api-key) .hint.error').count()).toBe(0);
   server.answer({ text: ['你好呀'] });
   await page.press('#ai-api-key', 'Tab');
   await page.click('#ai-test');

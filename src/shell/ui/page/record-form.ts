@@ -263,7 +263,7 @@ export class RecordForm<R extends object, V extends object> {
     const startNext = (): void => {
       keepFormDraft(this.parts.id, at.id);
       this.fill(this.next);
-      this.saving = undefined;
+      if (!this.parts.stays) this.saving = undefined;
       this.parts.first?.().focus();
     };
     const isStored = await clearedWhen(kept, fields, startNext);
