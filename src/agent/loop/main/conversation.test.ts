@@ -92,12 +92,12 @@ test('without a summary the old messages are left out; what is still too long is
 });
 
 test.each([
-  ['asked for now is cut in its middle, and the user is told', [], '日志开头' + 'x'.repeat(90_000) + '日志结尾', true],
-  ['said before is cut without a word', [say('user', '日志开头' + 'x'.repeat(90_000) + '日志结尾')], '谢谢', false],
+  ['asked for now is cut in its middle, and the user is told', [], `日志开头${'x'.repeat(90_000)}日志结尾`, true],
+  ['said before is cut without a word', [say('user', `日志开头${'x'.repeat(90_000)}日志结尾`)], '谢谢', false],
   [
     'is long only together',
     [say('user', `日志开头${'x'.repeat(14_000)}`), say('assistant', 'z'.repeat(14_000))],
-    'y'.repeat(15_000) + '日志结尾',
+    `${'y'.repeat(15_000)}日志结尾`,
     true,
   ],
 ])('a text that no model could read and that was %s', async (_, earlier, asked, told) => {
