@@ -213,7 +213,8 @@ test('what was typed and is no note yet is there again after a restart, however 
   await expect
     .poll(() => app.stored('stickynotes'))
     .toMatchObject([{ content: `${idea}\n完` }, { content: '买灯泡' }, { title: '周末' }]);
-  expect(app.stored('unsavedNotes')).toEqual({ title: '', content: '', idea: '' });
+  // Its file is written right behind that of the notes.
+  await expect.poll(() => app.stored('unsavedNotes')).toEqual({ title: '', content: '', idea: '' });
   await app.remove();
 });
 
