@@ -1,4 +1,5 @@
 import { errorMessage, isRecord, type JsonRecord, ownValue, recordOf } from '../../../base/data/shared/objects';
+import { cutText } from '../../../base/data/shared/text';
 import { validateArguments } from '../../tools/main/arguments';
 import { Tool, type ToolResult } from '../../tools/main/tool';
 import { capMcpResult, MCP_DESCRIPTION_MAX, MCP_RESULT_MAX, mapMcpContentToText } from '../shared/result-text';
@@ -29,10 +30,7 @@ export class McpTool extends Tool {
     super({
       name,
       mcpServerName: server,
-      description:
-        description.length > MCP_DESCRIPTION_MAX
-          ? `${description.slice(0, MCP_DESCRIPTION_MAX)}…[描述超长已截断]`
-          : description,
+      description: cutText(description, MCP_DESCRIPTION_MAX, '…[描述超长已截断]'),
       inputSchema: definition.inputSchema ?? { type: 'object', properties: {} },
       implementation: async (args, { abortSignal }) => ({
         ...(await callTool(reach, definition.name, args, abortSignal)),

@@ -1,13 +1,12 @@
 import { isRecord, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
+import { cutText } from '../../../base/data/shared/text';
 
 export const MCP_DESCRIPTION_MAX = 500; // UTF-16 units, as below
 export const MCP_RESULT_MAX = 30_000;
 
 /** How a server's answer enters the conversation: both caps are the only bound on what it sends. */
 export const capMcpResult = (text: string): string =>
-  text.length <= MCP_RESULT_MAX
-    ? text
-    : `${text.slice(0, MCP_RESULT_MAX)}\n…[结果超长已截断，原始 ${text.length} 字符]`;
+  cutText(text, MCP_RESULT_MAX, `\n…[结果超长已截断，原始 ${text.length} 字符]`);
 
 /** The text of an answer's blocks, or of its structured form when that is all there is. */
 export function mapMcpContentToText(content: readonly unknown[], structured?: unknown): string {

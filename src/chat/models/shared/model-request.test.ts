@@ -34,3 +34,12 @@ test.each(['sk-a\u200b', '\ufeffsk－a\n'])(
     expect(headers).toMatchObject([{ Authorization: 'Bearer sk-a' }, { 'x-api-key': 'sk-a' }]);
   },
 );
+
+test('half an emoji is sent as a sign that every service reads; what only looks like one stays', () => {
+  const texts = ['😀'.slice(0, 1), '😀'.slice(1), '😀', 'C:\\ud83d', '\\\\ud83d', '"\ud83d"'];
+  const { body } = modelRequest({
+    endpoint: { baseUrl: 'https://relay.test', apiKey: '', model: 'm' },
+    body: { texts },
+  });
+  expect(JSON.parse(body!).texts).toEqual(['\uFFFD', '\uFFFD', '😀', 'C:\\ud83d', '\\\\ud83d', '"\uFFFD"']);
+});

@@ -46,9 +46,13 @@ export function modelRequest(call: ModelCall): ModelRequest {
     url: urlOf(call),
     method: 'POST',
     headers: { 'Content-Type': 'application/json', ...login },
-    body: JSON.stringify({ model, ...(isHostOf(baseUrl, 'openai.com') ? forOpenAi(body) : body) }),
+    body: withoutHalves(JSON.stringify({ model, ...(isHostOf(baseUrl, 'openai.com') ? forOpenAi(body) : body) })),
   };
 }
+
+/** Half an emoji, left where a text was cut, makes many services refuse the whole request. */
+const withoutHalves = (json: string): string =>
+  json.replace(/\\\\|\\ud[89a-f][\da-f]{2}/g, (part) => (part === '\\\\' ? part : '\uFFFD'));
 
 /** OpenAI's thinking models refuse the fields that every other service knows. */
 function forOpenAi({ max_tokens, temperature: _, ...rest }: { max_tokens?: number; temperature?: number }): object {
