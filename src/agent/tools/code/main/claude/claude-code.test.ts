@@ -141,6 +141,13 @@ test.each<[string, string, object, ClaudeCodeOptions?]>([
   ['a program that isn’t one', 'process.exit(126)', { error: expect.stringContaining('--allow-scripts=') }],
   ['an error with exit code 0', `done('半个', { is_error: true })`, { success: false, result: '半个' }],
   [
+    'work that was broken off',
+    `say({ type: 'assistant', message: { content: [{ type: 'text', text: '先改' }] } });
+    done(undefined, { subtype: 'error_during_execution', is_error: false })`,
+    { success: false, result: '先改', error: 'Claude Code 报告任务没有完成' },
+  ],
+  ['a plain success', `done('好', { subtype: 'success', is_error: false })`, { success: true, result: '好' }],
+  [
     'a bad end',
     `process.stderr.write('坏了', () => process.exit(3))`,
     {

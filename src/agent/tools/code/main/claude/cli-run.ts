@@ -98,7 +98,7 @@ export class CliRun {
     clearTimeout(this.idle);
     return () => {
       this.isWaiting = false;
-      if (!this.killReason) this.watchIdle();
+      this.watchIdle();
     };
   }
 

@@ -1,6 +1,7 @@
 import { type JsonRecord, parseJson, recordOf, recordsOf } from '../../../../../base/data/shared/objects';
 import type { ToolContext } from '../../../main/context';
 
+const SUCCESS = 'success';
 const MAX_KEPT = 1024 * 1024; // characters of each output
 
 export const lastPart = (text: string): string => text.slice(-MAX_KEPT);
@@ -29,7 +30,7 @@ export class CliStream {
       this.plain = lastPart(this.plain + line);
       return;
     }
-    const { type, message, result, is_error: isError } = frame as JsonRecord;
+    const { type, message, result, subtype = SUCCESS, is_error: isError } = frame as JsonRecord;
     const blocks = recordsOf<JsonRecord>(recordOf(message).content);
     if (type === 'assistant') for (const block of blocks) this.takeReply(block);
     if (type === 'user') for (const block of blocks) this.takeToolResult(block);
@@ -37,7 +38,8 @@ export class CliStream {
     if (type !== 'result') return;
     const text = typeof result === 'string' ? result : '';
     this.hasResult = true;
-    this.isError = isError === true;
+    // One that was broken off, or ran out of turns, calls itself no error.
+    this.isError = isError === true || subtype !== SUCCESS;
     if (text) this.finalText = text;
     this.options.onProgress({ type: 'cc_progress', subtype: 'result', text });
     this.options.onResult();

@@ -35,7 +35,7 @@ interface BridgeOptions {
   /** Where the CLI works. */
   folder: string;
   write(frame: object): void;
-  /** The user is asked; what it gives, when they have answered. */
+  /** The user is asked; what it gives, when they have answered and the CLI is still there. */
   onWait(): () => void;
 }
 
@@ -158,7 +158,7 @@ export class PermissionBridge {
     try {
       return await Promise.race([ask(), this.drained]);
     } finally {
-      goOn();
+      if (!this.isDrained) goOn();
     }
   }
 
