@@ -2,6 +2,7 @@ import { html, nothing, render } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { inWords } from '../../../base/data/shared/in-words';
+import { KeyedQueue } from '../../../base/data/shared/keyed-queue';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { byId } from '../../../base/dom/page/elements';
 import type { DescribedRule, RuleCategory, RuleDraft, SecurityRule } from '../../../shell/bridge/shared/types';
@@ -20,6 +21,8 @@ const RULE_CATS: readonly { category: RuleCategory; label: string; hint: string 
 type Row = Pick<SecurityRule, 'matcher' | 'action' | 'enabled'> & {
   op: string;
   note: string;
+  /** Stands here as it was typed or picked, not as it was loaded. */
+  isOwn?: boolean;
   /** What the rule covers now, or why it covers nothing. */
   about?: DescribedRule | null;
 };
@@ -34,6 +37,12 @@ interface Section {
 
 const sections = new Map<RuleCategory, Section>();
 let rulesRevision = 0;
+/** One change after the other: each is made to what the one before has left. */
+const changes = new KeyedQueue();
+const change = (ask: () => Promise<{ revision: number }>): Promise<void> =>
+  changes.run('', async () => {
+    rulesRevision = (await ask()).revision;
+  });
 let ruleIdSeq = 0;
 
 const place = (): HTMLElement => byId('security-rules')!;
@@ -63,16 +72,15 @@ export async function loadRules({ kept = false } = {}): Promise<void> {
     const { rules, revision } = await request('security:get-rules');
     rulesRevision = revision || 0;
     for (const { category } of RULE_CATS) {
-      if (kept && sections.get(category)?.isTouched) continue;
+      const { isTouched = false, isSaving = false } = sections.get(category) ?? {};
+      if (kept && (isTouched || isSaving)) continue;
       const { customized = false, rules: stored = [] } = rules[category] ?? {};
       const draft = findFormDraft(DRAFT, category)?.typed.rows as Row[] | undefined;
-      const rows = (draft ?? stored).map(({ matcher, op = 'any', action, note = '', enabled }) => ({
-        matcher,
-        op,
-        action,
-        note,
-        enabled: enabled !== false,
-      }));
+      const rows: Row[] =
+        draft?.map((row) => ({ ...row })) ??
+        stored.map(({ matcher, op = 'any', action, note = '', enabled }) => {
+          return { matcher, op, action, note, enabled: enabled !== false };
+        });
       sections.set(category, { rows, isCustomized: customized, isTouched: draft !== undefined, isSaving: false });
       void describe(category);
     }
@@ -102,7 +110,7 @@ function draw(): void {
 function sectionView({ category, label, hint }: (typeof RULE_CATS)[number]) {
   const section = sections.get(category)!;
   const add = (): void => {
-    section.rows.push({ matcher: '', op: 'any', action: 'ask', note: '', enabled: true });
+    section.rows.push({ matcher: '', op: 'any', action: 'ask', note: '', enabled: true, isOwn: true });
     touch(section, true);
     const rows = place().querySelectorAll(`[data-rules="${category}"] .security-rule`);
     rows[rows.length - 1]?.querySelector('input')?.focus();
@@ -135,9 +143,9 @@ function sectionView({ category, label, hint }: (typeof RULE_CATS)[number]) {
 }
 
 function rowView(category: RuleCategory, section: Section, row: Row) {
-  const change = (field: keyof Row) => (event: Event) => {
+  const edit = (field: keyof Row) => (event: Event) => {
     const input = event.target as HTMLInputElement;
-    Object.assign(row, { [field]: input.type === 'checkbox' ? input.checked : input.value });
+    Object.assign(row, { [field]: input.type === 'checkbox' ? input.checked : input.value, isOwn: true });
     touch(section);
     if (field !== 'note') void describe(category);
   };
@@ -149,10 +157,10 @@ function rowView(category: RuleCategory, section: Section, row: Row) {
   // `live`: writing into a field while an input method composes there would end the composition.
   return html`<div class="security-rule">
     <span>
-      <input class="input" placeholder="匹配器" aria-label="匹配器" .value=${live(row.matcher)} @input=${change('matcher')} />
+      <input class="input" placeholder="匹配器" aria-label="匹配器" .value=${live(row.matcher)} @input=${edit('matcher')} />
       ${
         category === 'file'
-          ? html`<select class="input" aria-label="操作" .value=${live(row.op)} @change=${change('op')}>
+          ? html`<select class="input" aria-label="操作" .value=${live(row.op)} @change=${edit('op')}>
             <option value="any">任意</option>
             <option>read</option>
             <option>write</option>
@@ -160,15 +168,15 @@ function rowView(category: RuleCategory, section: Section, row: Row) {
           </select>`
           : nothing
       }
-      <select class="input" aria-label="动作" .value=${live(row.action)} @change=${change('action')}>
+      <select class="input" aria-label="动作" .value=${live(row.action)} @change=${edit('action')}>
         <option value="deny">拒绝</option>
         <option value="ask">询问</option>
         <option value="allow">放行</option>
       </select>
     </span>
     <span>
-      <input class="input" placeholder="备注（可选）" aria-label="备注" .value=${live(row.note)} @input=${change('note')} />
-      <label><input type="checkbox" .checked=${live(row.enabled)} @change=${change('enabled')} /> 启用</label>
+      <input class="input" placeholder="备注（可选）" aria-label="备注" .value=${live(row.note)} @input=${edit('note')} />
+      <label><input type="checkbox" .checked=${live(row.enabled)} @change=${edit('enabled')} /> 启用</label>
       <button class="btn btn-sm btn-quiet btn-danger" type="button" @click=${remove}>删除</button>
     </span>
     ${row.about ? html`<p class="hint ${row.about.isFault ? 'fault' : ''}">${row.about.text}</p>` : nothing}
@@ -204,7 +212,7 @@ async function save(category: RuleCategory): Promise<void> {
   draw();
   const rules = section.rows.filter(({ matcher }) => matcher.trim()).map(ruleOf);
   try {
-    await request('security:save-rules', { category, rules, expectedRevision: rulesRevision });
+    await change(() => request('security:save-rules', { category, rules, expectedRevision: rulesRevision }));
     keepDrafts();
     changed.emit('rules');
   } catch (error) {
@@ -217,24 +225,25 @@ async function save(category: RuleCategory): Promise<void> {
   }
 }
 
-/** The rules were changed elsewhere: what was typed here stands below them, to be saved with them. */
+/** The rules were changed elsewhere: what was typed here takes the place of the same rule, or stands below, to be saved with them. */
 async function joinRules(category: RuleCategory): Promise<void> {
   const typed = sections.get(category)!;
-  typed.isTouched = false;
+  typed.isTouched = typed.isSaving = false;
   keepDrafts();
   await loadRules({ kept: true });
-  const section = sections.get(category)!;
-  const isStored = ({ matcher }: Row): boolean => section.rows.some((row) => row.matcher === matcher);
-  const own = typed.rows.filter((row) => !isStored(row));
+  const own = typed.rows.filter(({ isOwn }) => isOwn);
   if (own.length === 0) return;
-  section.rows.push(...own);
+  const section = sections.get(category)!;
+  const isSame = (one: Row) => (other: Row) => one.matcher === other.matcher && one.op === other.op;
+  const added = own.filter((row) => !section.rows.some(isSame(row)));
+  section.rows = [...section.rows.map((row) => own.find(isSame(row)) ?? row), ...added];
   touch(section, true);
 }
 
 async function reset(category: RuleCategory): Promise<void> {
   if (!(await showConfirm('恢复该类别为内置预设？当前自定义规则将被替换。'))) return;
   try {
-    await request('security:reset-rules', category);
+    await change(() => request('security:reset-rules', category));
     sections.get(category)!.isTouched = false;
     keepDrafts();
     changed.emit('rules');

@@ -125,6 +125,35 @@ test('a category is saved against what was loaded; unsaved changes of the others
   answers['security:save-rules'] = { ok: false, error: '请刷新后重试', conflict: true };
   press('保存文件规则');
   await vi.waitFor(() => expect(fields()[0]!.value).toBe('~/x/**'));
+  expect(fields()[1]!.value).toBe('~/y/**');
+});
+
+const actions = (): HTMLSelectElement[] => [...document.querySelectorAll<HTMLSelectElement>('[aria-label="动作"]')];
+const pick = (select: HTMLSelectElement, value: string): void => {
+  select.value = value;
+  select.dispatchEvent(new Event('change'));
+};
+
+test('two categories saved one behind the other are both saved', async () => {
+  await openAdvanced();
+  let revision = 7;
+  answers['security:save-rules'] = ({ expectedRevision }: { expectedRevision: number }) =>
+    expectedRevision === revision ? { ok: true, revision: ++revision } : { error: '', conflict: true };
+  for (const select of actions()) pick(select, 'ask');
+  press('保存文件规则');
+  press('保存命令规则');
+  await vi.waitFor(() => expect(revision).toBe(9));
+  expect(showAlert).not.toHaveBeenCalled();
+});
+
+test('what was picked for a rule stays when the rules were changed elsewhere', async () => {
+  await openAdvanced();
+  pick(actions()[0]!, 'ask');
+  answers['security:save-rules'] = { error: '请刷新后重试', conflict: true };
+  const file = section(rule('~/new/**'), rule('~/x/**'));
+  answers['security:get-rules'] = { rules: { ...rules, file }, revision: 8, securityLevel: 'custom' };
+  press('保存文件规则');
+  await vi.waitFor(() => expect(actions().map(({ value }) => value)).toEqual(['deny', 'ask', 'deny']));
 });
 
 test('a new rule has the focus, and each says what it covers, or why it covers nothing', async () => {

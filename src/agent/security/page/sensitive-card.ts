@@ -1,4 +1,5 @@
 import { html, nothing, render } from 'lit-html';
+import { inWords } from '../../../base/data/shared/in-words';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { wordsIn } from '../../../base/data/shared/text';
 import { byId, onClick } from '../../../base/dom/page/elements';
@@ -117,10 +118,13 @@ async function addEntry(): Promise<void> {
 async function preview(): Promise<void> {
   const text = field('preview-text').value;
   if (!text.trim()) return;
-  const shown = await request('security:sensitive-preview', text).catch(() => ({ preview: text }));
+  const shown = await request('security:sensitive-preview', text).then(
+    ({ preview }) => preview,
+    (error) => `预览失败：${inWords(errorMessage(error))}`,
+  );
   const box = byId('security-preview-result')!;
   box.hidden = false;
-  box.textContent = shown.preview;
+  box.textContent = shown;
 }
 
 export function bindSensitiveCard(): void {

@@ -37,6 +37,15 @@ test('a first start brings the presets; a saved category is the user’s own fro
   expect([next.getSecurityLevel(), next.getRules().command.rules.length]).toEqual(['balanced', 4]);
 });
 
+test('the strict level is in force when the settings show it again after a reset', () => {
+  const config = open();
+  config.applySecurityLevel('strict');
+  config.saveRules({ category: 'command', rules: [rule] });
+  config.resetCategoryToPreset('command');
+  expect(config.getSecurityLevel()).toBe('strict');
+  expect(open().getRulesSnapshot().evaluateCommand('git push')?.action).toBe('ask');
+});
+
 test('rules that were changed meanwhile are not written over', () => {
   const config = open();
   config.applySecurityLevel('strict');

@@ -143,8 +143,9 @@ export class SecurityConfig {
   resetCategoryToPreset(category: RuleCategory): Changed {
     if (!CATEGORIES.includes(category)) return { ok: false, error: `未知类别 ${category}` };
     const { version } = PRESETS[category];
-    const rules = rulesOfLevel('balanced', category);
     const next = this.engine.snapshot();
+    // Once nothing is the user's own, the settings show the strict level again: it has to be in force.
+    const rules = rulesOfLevel(next.getData().securityLevel === 'strict' ? 'strict' : 'balanced', category);
     next.getData()[category] = { customized: false, presetVersionApplied: version, rules };
     return this.commit(next, 'config.rules.updated', {
       ruleCategory: category,
