@@ -8,7 +8,8 @@ vi.mock('../../security/main/security', () => ({
   auditRecord: (fields: AuditFields) => audit.push(fields),
   getRulesSnapshot: () => {
     const rule = { id: 'r1', matcher: 'npx*', action, enabled: true, note: '先不用 npx' };
-    return new RuleEngine({ command: { rules: [rule] } });
+    const site = { ...rule, matcher: 'docs.example', note: '' };
+    return new RuleEngine({ command: { rules: [rule] }, network: { rules: [site] } });
   },
 }));
 const { startable } = await import('./server-start');
@@ -39,5 +40,17 @@ test('the user’s rules can keep a server from starting; those that would ask l
       decision: 'denied',
       detail: { ...detail, command: 'bash' },
     },
+  ]);
+});
+
+test('so can they keep it from being reached', () => {
+  const entry = { url: 'https://mcp.docs.example/mcp?key=k' };
+  action = 'ask';
+  expect(startable('a', entry)).toBe(entry);
+  action = 'deny';
+  expect(() => startable('a', entry)).toThrow('安全规则拒绝访问该域名');
+  expect(startable('b', { url: 'https://docs.test/mcp' })).toEqual({ url: 'https://docs.test/mcp' });
+  expect(audit).toMatchObject([
+    { eventType: 'network.rule-denied', detail: { tool: 'mcp', url: 'https://mcp.docs.example/mcp?key=***' } },
   ]);
 });

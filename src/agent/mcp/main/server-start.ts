@@ -1,6 +1,7 @@
+import { hostRefusal } from '../../security/main/rules/refusals';
 import { auditRecord, getRulesSnapshot } from '../../security/main/security';
 import { t1k } from '../../security/shared/audit-text';
-import { isSafeForLogin } from '../shared/server-address';
+import { isSafeForLogin, shownAddress } from '../shared/server-address';
 import { validateStdioServerConfig } from '../shared/start-gate';
 import { hasToken, isOAuthServer, type McpServerConfig } from './config-file';
 import { httpsNeeded } from './oauth-sessions';
@@ -8,6 +9,12 @@ import { httpsNeeded } from './oauth-sessions';
 /** The entry as it may be started now, or an error: the file can have been changed by hand since it was checked. */
 export function startable(name: string, entry: McpServerConfig): McpServerConfig {
   if (!entry.url) return startableHere(name, entry);
+  const verdict = getRulesSnapshot()?.evaluateNetwork(entry.url);
+  if (verdict?.action === 'deny') {
+    const { reason, audit } = hostRefusal('mcp', shownAddress(entry.url), verdict);
+    auditRecord({ ...audit, decision: 'denied' });
+    throw new Error(reason);
+  }
   if (!isOAuthServer(entry)) return entry;
   if (!hasToken(entry))
     throw new Error(

@@ -24,12 +24,12 @@ export const DANGEROUS_ENV_KEYS: ReadonlySet<string> = new Set(
 /** Further ways to hand code over: short flags in one word, and modules that are their own text. */
 const HIDDEN_CODE: Readonly<Record<string, RegExp>> = {
   node: /^(--[\w-]+=)?data:/i,
-  deno: /^(--[\w-]+=)?data:/i,
-  bun: /^((--[\w-]+=)?data:|-p|--print$|--print=)/i,
+  deno: /^((--[\w-]+=)?data:|--eval(=|$))/i,
+  bun: /^((--[\w-]+=)?data:|-p|--print$|--print=|exec$)/i,
   python: /^-[bBdEhiIOPqRsSuvVx]+c/,
 };
 
-/** Programs that `uv run` and `npx` can start besides, with what makes them run a text. */
+/** Programs that `uv` and `npx` can start besides, with what makes them run a text. */
 const SHELL_CODE: Readonly<Record<string, RegExp>> = {
   sh: /^-[a-z]*c/,
   bash: /^-[a-z]*c/,
@@ -40,6 +40,9 @@ const SHELL_CODE: Readonly<Record<string, RegExp>> = {
   pwsh: /^[-/](c|e)/i,
   perl: /^-\w*e/i,
   ruby: /^-\w*e/,
+  tsx: /^(-[ep]|--eval|--print)/,
+  'ts-node': /^(-[ep]|--eval|--print)/,
+  ipython: /^-c/,
 };
 
 interface GateResult {
@@ -107,8 +110,7 @@ export function validateStdioServerConfig(config: { command?: unknown; args?: un
 /** The flags that hand code to a program, or null where none of the arguments does. */
 function codeFlags(program: string, args: string[]): string | null {
   if (program === 'npx') return codeOfNpx(args);
-  if (program === 'uvx') return null;
-  if (program === 'uv') return codeOfInner(args, args.findIndex(isInterpreter));
+  if (program === 'uv' || program === 'uvx') return codeOfInner(args, args.findIndex(isInterpreter));
   const kind = /^(python[\d.]*|py)$/.test(program) ? 'python' : program;
   const flags = ownValue(INLINE_EXEC_FLAGS, program) ?? ownValue(INLINE_EXEC_FLAGS, kind) ?? [];
   const hidden = ownValue(HIDDEN_CODE, kind) ?? ownValue(SHELL_CODE, kind);
@@ -127,9 +129,12 @@ function codeOfNpx(args: string[]): string | null {
 }
 
 const codeOfInner = (args: string[], at: number): string | null =>
-  at < 0 ? null : codeFlags(normalizeCommandBase(args[at]), args.slice(at + 1));
+  at < 0 ? null : codeFlags(packageName(args[at]!), args.slice(at + 1));
+
+/** "node" for "node@20". */
+const packageName = (word: string): string => normalizeCommandBase(word).replace(/(?<=.)@.*$/, '');
 
 function isInterpreter(word: string): boolean {
-  const program = normalizeCommandBase(word);
+  const program = packageName(word);
   return /^(python[\d.]*|py)$/.test(program) || Object.hasOwn({ ...INLINE_EXEC_FLAGS, ...SHELL_CODE }, program);
 }
