@@ -45,6 +45,10 @@ export const CreateSkillTool = toolClass({
     changeUserText(path, () => content);
     // It is called by the name in its text.
     const { name: called } = parseSkillText(content, path);
+    if (context.hiddenSkills.includes(called)) {
+      const message = `技能「${called}」已保存，但用户隐藏过同名的技能，现在还不能调用：请用户在技能库底部的「已隐藏」里恢复它`;
+      return { skill_name: called, path, message };
+    }
     return {
       skill_name: called,
       path,

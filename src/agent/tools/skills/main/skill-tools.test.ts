@@ -63,6 +63,8 @@ test('a new skill can be called by the name that it is told to have', async () =
   const { data } = await new CreateSkillTool().call({ skill_name: '周报/月报', content }, context);
   const { skill_name } = data as { skill_name: string };
   expect(await new SkillTool().call({ skill_name }, context)).toMatchObject({ success: true });
+  const hidden = await new CreateSkillTool().call({ skill_name, content }, { ...context, hiddenSkills: [skill_name] });
+  expect(hidden.data).toMatchObject({ message: expect.stringContaining('现在还不能调用') });
 });
 
 test('the agent saves a skill once the user allows it, in the place of the one with its name', async () => {
