@@ -31,8 +31,9 @@ export async function selectWorkspace(): Promise<boolean> {
     showToast('Agent 正在执行中，请等待完成后再切换工作区', 'warning');
     return false;
   }
+  const isSwitch = workspace.path !== null && conversation.entries.length > 0;
   const question = '切换后，当前对话会在新的工作区里继续。是否切换？';
-  if (conversation.entries.length === 0 || (await showQuestion(question, '切换工作区'))) await pickWorkspace();
+  if (!isSwitch || (await showQuestion(question, '切换工作区'))) await pickWorkspace();
   return true;
 }
 
