@@ -28,10 +28,21 @@ test('what may repair the cause is a call ready to be made', () => {
   });
   expect(classify("file not found 'a.txt'").autoFix).toMatchObject({ args: { path: '.' } });
   expect(classify('file not found').autoFix).toBeNull();
-  expect(classify("No module named 'requests'").autoFix).toMatchObject({
-    tool: 'package_install',
-    args: { action: 'install', packages: ['requests'] },
-  });
   expect(severityLabel('high')).toBe('🟠 高');
   expect(severityLabel('constructor')).toBe('constructor');
+});
+
+test.each<[string, object | null]>([
+  ["Cannot find module 'lodash/fp'", { packages: ['lodash'] }],
+  ["[ERR_MODULE_NOT_FOUND]: Cannot find package '@a/b' imported from /x/y.js", { packages: ['@a/b'] }],
+  ["Module not found: Error: Can't resolve 'vue' in '/src'", { packages: ['vue'] }],
+  ["Cannot find module './utils'", null],
+  ["Cannot find module 'C:\\proj\\app.js'", null],
+  ["Cannot find module '@/views/Home'", null],
+  ["ModuleNotFoundError: No module named 'google.cloud'", { packages: ['google'], manager: 'pip' }],
+  ['ModuleNotFoundError', { manager: 'pip' }],
+])('%s is repaired by the right program, or by hand', (text, install) => {
+  const { autoFix, suggestions } = classify(text);
+  expect(autoFix?.args ?? null).toEqual(install && { action: 'install', ...install });
+  expect(suggestions.join().includes('npm')).toBe(install !== null && !('manager' in install));
 });

@@ -1,6 +1,7 @@
 import { errorMessage, ownValue } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import type { ToolErrorAnalysis } from '../../../shell/bridge/shared/types';
+import { packageOf } from './package-of';
 
 interface ErrorClassification extends ToolErrorAnalysis {
   /** A call that may repair the cause; null: there is one for this kind, but not without a path. */
@@ -25,7 +26,10 @@ const PATH_PATTERNS = [
   // As the agent's own tools say it.
   /(?:not found|不存在)[:：]\s*([^（\n]+)/i,
 ];
-const MODULE_PATTERNS = [new RegExp(`cannot find module ${QUOTED}`, 'i'), new RegExp(`no module named ${QUOTED}`, 'i')];
+const MODULE = new RegExp(`(?:cannot find (?:module|package)|can't resolve|no module named) ${QUOTED}`, 'i');
+const IS_PYTHON = /no module named|modulenotfounderror/i;
+/** A file of the project's own, by its path or by a short form that its tools know. */
+const IS_FILE = /^(?:[./~#]|@\/|[a-z]:|file:)/i;
 
 const firstMatch = (text: string, patterns: readonly RegExp[]): string | null => {
   for (const pattern of patterns) {
@@ -74,18 +78,38 @@ function syntaxError(text: string): ReturnType<Kind['describe']> {
 }
 
 function missingModule(text: string): ReturnType<Kind['describe']> {
-  const name = firstMatch(text, MODULE_PATTERNS);
-  const args = { action: 'install', ...(name && { packages: [name] }) };
+  const name = MODULE.exec(text)?.[1];
+  if (IS_PYTHON.test(text)) return missingInPython(name?.split('.')[0]);
+  if (name && IS_FILE.test(name))
+    return {
+      ...plain(`找不到模块文件: ${name}`, '检查导入的路径和扩展名', '用 file_list 查看那个目录里有什么'),
+      autoFix: null,
+    };
+  const wanted = name && packageOf(name);
+  const args = { action: 'install', ...(wanted && { packages: [wanted] }) };
   return {
     message: `模块未安装: ${name ?? '未知模块'}`,
-    suggestions: name
-      ? [`运行 npm install ${name}`, '检查 package.json 是否有此依赖', '检查 node_modules 是否完整']
+    suggestions: wanted
+      ? [`运行 npm install ${wanted}`, '检查 package.json 是否有此依赖', '检查 node_modules 是否完整']
       : ['运行 npm install 安装所有依赖', '检查 package.json'],
     autoFix: {
       tool: 'package_install',
       args,
-      description: name ? `自动安装 ${name}` : '运行 npm install 安装所有依赖',
+      description: wanted ? `自动安装 ${wanted}` : '运行 npm install 安装所有依赖',
     },
+  };
+}
+
+function missingInPython(name: string | undefined): ReturnType<Kind['describe']> {
+  const args = { action: 'install', ...(name && { packages: [name] }), manager: 'pip' };
+  return {
+    message: `模块未安装: ${name ?? '未知模块'}`,
+    suggestions: [
+      name ? `用 pip 安装 ${name}（包名可能和导入名不同，例如 yaml 要装 pyyaml）` : '用 pip 安装项目的依赖',
+      '检查是不是项目自己的模块，以及运行时所在的目录',
+      '检查用的是不是项目的 Python 环境',
+    ],
+    autoFix: { tool: 'package_install', args, description: name ? `用 pip 安装 ${name}` : '用 pip 安装项目的依赖' },
   };
 }
 

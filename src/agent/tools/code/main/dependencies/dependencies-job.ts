@@ -5,6 +5,7 @@ import { readJsonFile } from '../../../../../base/files/main/json-file';
 import { safeRead } from '../../../../../base/files/main/text-file';
 import { PathGuard } from '../../../../security/main/path-guard';
 import { denialCheck, type SearchRoot } from '../../../files/main/walk';
+import { packageOf } from '../../../shared/package-of';
 import { type SourceFile, sourceFiles } from '../source-files';
 import { importsIn } from './imports';
 
@@ -122,7 +123,7 @@ const REPORTS: Record<Analysis, (project: Project, includeDev: boolean) => objec
     const used = new Map<string, string[]>();
     for (const { path, below } of project.codeFiles()) {
       for (const specifier of importsIn(readFileSync(path, 'utf8'))) {
-        const name = specifier.split('/', specifier.startsWith('@') ? 2 : 1).join('/');
+        const name = packageOf(specifier);
         if (!PACKAGE_NAME.test(name) || project.production.get(name) || project.dev.get(name)) continue;
         used.set(name, [...(used.get(name) ?? []), below]);
       }

@@ -109,6 +109,20 @@ test('the largest comes first however its order and its amounts are written; wha
   expect(queryText('[{"id":1234567890123456789}]', {})).toMatchObject({ data: [{ id: '1234567890123456789' }] });
 });
 
+test('an object that is reached by a path is searched like a list of what it holds', () => {
+  const users = { u1: { age: 3 }, u2: { age: 9 }, u3: { age: 6 } };
+  expect(ask({ users }, { path: 'users' })).toMatchObject({ type: 'object', data: users });
+  const empty = { filter: {}, sort: {}, group_by: '', aggregate: {}, select: [] };
+  expect(ask({ users }, { path: 'users', ...empty })).toMatchObject({ type: 'object' });
+  expect(ask({ users }, { path: 'users', filter: { age: { '>': 5 } }, sort: { age: 'desc' } }).data).toEqual([
+    { age: 9 },
+    { age: 6 },
+  ]);
+  const grouped = ask({ users }, { path: 'users', group_by: 'x', aggregate: { field: 'age', ops: ['median'] } });
+  expect(grouped.groups).toMatchObject({ '(空)': { count: 3, median: 6 } });
+  expect(ask([3, 4], { aggregate: { field: 'age' } })).toMatchObject({ message: expect.stringContaining('单个的值') });
+});
+
 test('a file is read beside the main process, in whatever encoding it is', async () => {
   const { call, path } = workspace({ 'a.json': '\uFEFF{"a":[1,2]}', 'b.json': '{' });
   const tool = new JsonQueryTool();

@@ -68,7 +68,7 @@ export function sortItems(items: readonly unknown[], field: string, direction: 1
   return [...sorted, ...keyed.filter((entry) => !hasKey(entry))].map(({ item }) => item);
 }
 
-export function groupBy(items: readonly unknown[], name: string, field?: string): JsonRecord {
+export function groupBy(items: readonly unknown[], name: string, measured?: Aggregation | null): JsonRecord {
   const groups = new Map<string, unknown[]>();
   for (const item of items) {
     const value = fieldOf(item, name);
@@ -78,9 +78,10 @@ export function groupBy(items: readonly unknown[], name: string, field?: string)
     else groups.set(key, [item]);
   }
   const report = (members: readonly unknown[]): JsonRecord => {
-    const values = field ? numbersOf(members, field) : [];
-    const { sum, avg, min, max } = values.length > 0 ? measures(values) : {};
-    return { count: members.length, ...(values.length > 0 && { sum, avg, min, max }) };
+    const values = measured?.field ? numbersOf(members, measured.field) : [];
+    if (values.length === 0) return { count: members.length };
+    const isMiddleAsked = measured!.ops?.includes('median');
+    return { count: members.length, ...measures(values), ...(isMiddleAsked && { median: median(values) }) };
   };
   return Object.fromEntries([...groups].map(([key, members]) => [key, report(members)]));
 }

@@ -52,7 +52,11 @@ function formOf(data: unknown, query: JsonQuery): object {
   const path = query.path ?? '';
   if (Array.isArray(data)) return queryList(data, query);
   if (!isRecord(data)) return { success: true, type: 'scalar', data };
-  if (!path || path.includes('*')) return queryList(Object.values(data), query);
+  // Models also write {} and "" for what they leave out.
+  const isSearched = [query.filter, query.sort, query.group_by, query.aggregate].some(
+    (part) => Object.keys(part ?? {}).length > 0,
+  );
+  if (!path || path.includes('*') || isSearched) return queryList(Object.values(data), query);
   const keys = Object.keys(data);
   return { success: true, type: 'object', data, keys, count: keys.length };
 }
@@ -120,6 +124,7 @@ function doubts(list: readonly unknown[], query: JsonQuery): string | undefined 
   const unknown = [aggregate?.ops ?? []].flat().filter((name) => !MEASURES.includes(name));
   const known = Object.keys(records[0] ?? {}).slice(0, MAX_NAMED);
   const parts = [
+    records.length === 0 && list.length > 0 && asked.some(Boolean) && '这里的每一项都是单个的值，没有字段可以查',
     missing.length > 0 && `没有一条记录有字段 ${missing.join('、')}，结果里当作空的。记录里有：${known.join('、')}`,
     aggregate?.ops && !aggregate.field && !group_by && 'aggregate 没有写 field，所以没有算',
     unknown.length > 0 && `aggregate 不会算 ${unknown.join('、')}，可以用：${MEASURES.join('、')}`,
@@ -146,7 +151,7 @@ function answerOf(list: readonly unknown[], query: JsonQuery): object {
     stats.sorted = sortings.some(({ field: name }) => !name || items.some((item) => field(item, name) !== undefined));
   }
   if (query.group_by) {
-    const groups = groupBy(items, query.group_by, query.aggregate?.field);
+    const groups = groupBy(items, query.group_by, query.aggregate);
     const total_groups = Object.keys(groups).length;
     return { success: true, operation: 'group_by', field: query.group_by, groups, total_groups, stats };
   }
