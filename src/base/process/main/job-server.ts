@@ -13,6 +13,9 @@ export interface JobRequest {
 }
 export type JobAnswer = { value: unknown } | { error: string };
 
+/** An answer of some thousand levels can be sent, but not read. */
+export const TOO_DEEP = '内容一层套一层，太深了，处理不了';
+
 const LOOK_MS = 20;
 
 /** The worker script's side of `runJob`. */
@@ -37,6 +40,7 @@ export function serveJobs(jobs: Record<string, Job>): void {
 function relay(maxMemoryMb: number): void {
   const thread = new Worker(process.argv[1]!);
   thread.on('message', (answer) => process.send!(answer));
+  thread.on('messageerror', () => process.send!({ error: TOO_DEEP } satisfies JobAnswer));
   process.on('message', (request) => thread.postMessage(request));
   // The application is gone.
   process.on('disconnect', () => process.exit());

@@ -15,6 +15,7 @@ const contents = `
     match: ({ pattern, text }) => new RegExp(pattern).test(text),
     fill: () => { const all = []; for (;;) all.push(Buffer.alloc(1e7, 1)); },
     die: () => process.exit(),
+    nest: () => JSON.parse('['.repeat(9999) + ']'.repeat(9999)),
   });`;
 buildSync({
   stdin: { contents, resolveDir: import.meta.dirname },
@@ -33,6 +34,9 @@ test('jobs answer from warm threads and from a process of their own; errors arri
   await expect(jobs.run('match', { pattern: '(' })).rejects.toThrow('Invalid regular expression');
   await expect(jobs.run('constructor', null)).rejects.toThrow('No job named constructor');
   await expect(jobs.run('size', { text: () => {} })).rejects.toThrow('could not be cloned');
+  const limits = { timeoutMs: 5000 };
+  await expect(jobs.run('nest', null, limits)).rejects.toThrow('太深');
+  await expect(jobs.run('nest', null, { ...limits, maxMemoryMb: 500 })).rejects.toThrow('太深');
 });
 
 test('what never ends, takes too much or dies costs only itself', async () => {

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { type MessagePort, Worker } from 'node:worker_threads';
 import { clamp } from '../../data/shared/numbers';
 import { timerMs } from '../../data/shared/timers';
-import type { JobAnswer, JobRequest } from './job-server';
+import { type JobAnswer, type JobRequest, TOO_DEEP } from './job-server';
 
 interface JobLimits {
   /** Counted from the job's beginning: waiting for a free thread is no part of it. */
@@ -119,7 +119,7 @@ function answerOf(place: Worker | ChildProcess, ask: () => void, { timeoutMs, si
     const settle = (act: () => void): void => {
       clearTimeout(timer);
       signal?.removeEventListener('abort', cancel);
-      for (const event of ['message', 'error', 'exit']) place.removeAllListeners(event);
+      for (const event of ['message', 'messageerror', 'error', 'exit']) place.removeAllListeners(event);
       // Whatever it still has to say is of no interest, but an error without a listener would end the application.
       place.on('error', () => {});
       act();
@@ -127,6 +127,7 @@ function answerOf(place: Worker | ChildProcess, ask: () => void, { timeoutMs, si
     signal?.addEventListener('abort', cancel);
     const gone = (cause: unknown): void => end('pid' in place ? 'memory' : 'crash', cause);
     place.on('message', (answer: JobAnswer) => settle(() => resolve(answer)));
+    place.on('messageerror', () => settle(() => reject(new Error(TOO_DEEP))));
     place.on('error', gone);
     place.on('exit', gone);
     ask();
