@@ -43,6 +43,12 @@ unzip -P hunter2 a.zip
 echo hunter2 | sudo -S apt update
 echo "me:hunter2" | chpasswd
 openssl enc -pass pass:hunter2
+openssl enc -aes-256-cbc -k hunter2 -in a
+ssh-keygen -p -P hunter2 -N hunter2 -f id
+plink -pw hunter2 me@h
+sudo -S ls <<< hunter2
+https://api.telegram.org/bot123456789:AAhunter2hunter2hunter2/getMe
+https://hooks.slack.com/services/T000/B000/hunter2hunter2
 machine h login me password hunter2
 npm config set //r.x/:_authToken hunter2hunter2
 aws configure set aws_secret_access_key hunter2/abc
@@ -90,6 +96,8 @@ ssh me@host -p 22
 docker run -p 8080:80 x
 primary_key=id, cacheKey: tasks, token 是什么
 mkdir -p src/a && cp -a b c
+openssl req -x509 -newkey rsa:2048 -keyout k.pem -out c.pem -days 365
+ssh-keygen -t ed25519 -f id && cat <<< hello
 忘记密码怎么办，密码错误
 [2026-01-01 10:00:00] [info] [Agent] 工具开始: bash {"command":"ls -la"}
 at Object.<anonymous> (file:///w/a.ts:12:3)

@@ -88,11 +88,29 @@ const IN_PAIR = new RegExp(
 const IN_CHINESE = new RegExp(`((${CHINESE_NAMES}))[ \\t]*(?:[:：=]|是|为|改成|设为)?[ \\t]*(?=["'\\x21-\\x7e])`, 'gi');
 const IN_SQL = /\b((identified\s+by|password))[ \t]+(?=["'])/gi;
 const IN_ENGLISH = /\b((password|passphrase|passcode))[ \t]+(?:is|was|to)?[ \t]*/gi;
-/** Programs that take a password behind a single letter. */
-const SHORT_OPTION =
-  /\b((mysql\w*|mariadb[\w-]*|sshpass|redis-cli|(?:docker|podman|az)\s+login|7z\w?|unzip|zip|mongo\w*|sqlcmd|ldap\w+)\b[^\r\n|;&]{0,300}?\s-[pPaw])[ \t]*(?![-\s])/g;
-const TO_PROGRAM =
-  /\b(echo)[ \t]+(?:-n[ \t]+)?(?=[^|\r\n]{1,200}\|[^|\r\n]{0,200}(?:\s-S\b|chpasswd|-stdin|--with-token))/g;
+/** Programs that take a password behind a single letter, with their letters. */
+const SHORT_OPTIONS: readonly (readonly [programs: string, letters: string])[] = [
+  [
+    'mysql\\w*|mariadb[\\w-]*|sshpass|redis-cli|(?:docker|podman|az)\\s+login|7z\\w?|unzip|zip|mongo\\w*|sqlcmd|ldap\\w+',
+    '[pPaw]',
+  ],
+  ['mosquitto_\\w+|cqlsh|twine|bcp|osql|rdesktop|user(?:add|mod)|(?:un)?rar', 'h?[pP]'],
+  ['plink|pscp|psftp', 'pw'],
+  ['openssl', '[kK](?=\\s)'],
+  ['ssh-keygen', '[NP](?=\\s)'],
+  ['security\\s+add-\\S+', 'w'],
+  ['keytool|jarsigner', '\\w+pass'],
+];
+const IN_CALL = '[^\\r\\n|;&]{0,300}?\\s';
+const SHORT_OPTION = new RegExp(
+  `(?<![\\w-])((${SHORT_OPTIONS.map(([programs, letters]) => `(?:${programs})\\b${IN_CALL}-${letters}`).join('|')}))[ \\t]*(?![-\\s*])`,
+  'g',
+);
+const READS_LOGIN = '(?:\\s-S\\b|passwd|kinit|-stdin|-fd\\b|--with-token)';
+const TO_PROGRAM = new RegExp(
+  `\\b(echo|printf)[ \\t]+(?:-n[ \\t]+)?(?=[^|\\r\\n]{1,200}\\|[^|\\r\\n]{0,200}${READS_LOGIN})|(?<=${READS_LOGIN}[^|\\r\\n]{0,100})(<<<)[ \\t]*`,
+  'g',
+);
 
 /** A text without the logins in it, in whatever form people and programs write them. */
 export function hideLogins(text: string): string {
@@ -100,7 +118,9 @@ export function hideLogins(text: string): string {
     .replace(/sk-[\w-]{8,}/g, `sk-${HIDDEN}`)
     .replace(/Bearer\s+[\w.~+/=-]{8,}/g, `Bearer ${HIDDEN}`)
     .replace(/(\bDigest\s+)\w+=[^\r\n]+/g, `$1${HIDDEN}`)
-    .replace(/\b(?:eyJ[\w-]+\.eyJ[\w-]+\.[\w-]*|AIza[\w-]{30,}|glpat-[\w-]{16,}|hf_\w{20,})/g, HIDDEN);
+    .replace(/\b(?:eyJ[\w-]+\.eyJ[\w-]+\.[\w-]*|AIza[\w-]{30,}|glpat-[\w-]{16,}|hf_\w{20,})/g, HIDDEN)
+    // Who knows such an address may write there.
+    .replace(/(\bbot\d{6,}:|hooks\.slack\.com\/services\/|\/bot\/v2\/hook\/)[\w/-]{16,}/g, `$1${HIDDEN}`);
   for (const [, pattern] of CREDENTIAL_PATTERNS) hidden = hidden.replace(new RegExp(pattern, 'gs'), HIDDEN);
   hidden = hideInAddresses(hidden)
     .replace(/(\s(?:-[uU]|--(?:proxy-)?user)[\s=]*)(\\*["'])[^"':%\r\n]{1,100}[:%].*?\2/g, `$1$2${HIDDEN}$2`)
@@ -118,7 +138,8 @@ export function hideLogins(text: string): string {
   hidden = hideBehind(hidden, IN_CHINESE, (_, value) => /[\x21-\x7e]{3}/.test(value));
   hidden = hideBehind(hidden, IN_SQL, () => true);
   hidden = hideBehind(hidden, IN_ENGLISH, (_, value) => /\d/.test(value));
-  hidden = hideBehind(hidden, SHORT_OPTION, () => true);
+  // An old and a new one may stand in the same call.
+  for (let pass = 0; pass < 2; pass++) hidden = hideBehind(hidden, SHORT_OPTION, () => true);
   return hideBehind(hidden, TO_PROGRAM, () => true);
 }
 
