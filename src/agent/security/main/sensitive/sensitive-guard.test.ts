@@ -122,6 +122,33 @@ test.each([
   expect(await mask(guard, text)).toBe(sent);
 });
 
+test.each([
+  ['JSON', JSON.stringify('pw: Zh@ng\\"三 1/2')],
+  ['JSON within JSON', JSON.stringify(JSON.stringify('Zh@ng\\"三 1/2'))],
+  ['JSON of plain signs', '{"pw": "Zh@ng\\\\\\"\\u4E09 1\\/2"}'],
+  ['an address', `db://me:${encodeURIComponent('Zh@ng\\"三 1/2')}@host`],
+  ['a command', 'mysql -pZh\\@ng\\\\\\"三\\ 1/2'],
+])('a secret is found however it is escaped: %s', async (_where, text) => {
+  const guard = open();
+  guard.saveEntry(null, '密码', 'Zh@ng\\"三 1/2');
+  const map = newSessionMap();
+  const sent = (await guard.maskOut(text, map)).text;
+  expect(sent.split('[[SEC:0001]]')).toHaveLength(2);
+  expect(sent.replace('[[SEC:0001]]', '')).not.toMatch(/zh|ng|三|4e09|2/i);
+  expect(unmask(sent, map, 'file-write')).toBe(text);
+});
+
+test('nothing is left of a secret that another hit covers in part, nor of one in what may pass', async () => {
+  const guard = open();
+  guard.saveUserRule(rule('street', { keywords: ['我家在宏图路'] }));
+  guard.saveUserRule(rule('server', { capability: 'regex', pattern: '服务器.*', decision: 'ask' }));
+  guard.saveEntry(null, '住址', '宏图路88号502');
+  guard.saveEntry(null, '密码', 'hunter2');
+  expect(await mask(guard, '我家在宏图路88号502。')).toBe('[[SEC:0001]][[SEC:0002]]。');
+  const allowed = await guard.maskOut('服务器密码是 hunter2，别忘了', undefined, { allowRuleIds: ['server'] });
+  expect(allowed).toMatchObject({ text: '服务器密码是 [[SEC:0001]]，别忘了', hitCount: 2 });
+});
+
 test('an entry that cannot be decrypted any more says so', () => {
   open().saveEntry('old', '旧', 'hunter2');
   const decrypt = (): string => {

@@ -14,9 +14,9 @@ import {
 import type { AuditFields } from '../ledger/audit-log';
 import { BUILTIN_PREFIX, BUILTIN_RULES } from './builtin-rules';
 import {
+  finderOf,
   foldCase,
   normalizeForDetect,
-  placesOf,
   type SensitiveHit,
   type Source,
   sourceOfRule,
@@ -231,10 +231,10 @@ export class SensitiveGuard {
 
   /** What is to be kept from the model, in the order of the text and without overlaps. */
   async detect(text: string): Promise<SensitiveHit[]> {
-    return (await this.detectAll([text]))[0]!;
+    return withoutOverlaps((await this.detectAll([text]))[0]!);
   }
 
-  /** `onClosed`: hears of vault entries that can't be decrypted. */
+  /** All hits by text, also those that overlap. `onClosed`: hears of vault entries that can't be decrypted. */
   private async detectAll(
     texts: readonly string[],
     onClosed = (entryId: string): void => this.audit('error', 'error', { where: 'vault-decrypt', entryId }),
@@ -242,7 +242,9 @@ export class SensitiveGuard {
     this.load();
     const normalized = texts.map(normalizeForDetect);
     const rules = this.userRules.filter(isDetecting);
-    const keywords = rules.filter(({ capability }) => capability === 'keyword');
+    const words = new Map(
+      rules.filter(({ capability }) => capability === 'keyword').map((rule) => [rule, wordsOf(rule).map(finderOf)]),
+    );
     const patterns = rules.filter(({ capability }) => capability === 'regex');
     const secrets = this.openVault(onClosed);
     const own =
@@ -251,11 +253,11 @@ export class SensitiveGuard {
         : [];
     return texts.map((text, at) => {
       const plain = normalized[at]!;
-      const folded = keywords.length + secrets.length > 0 ? foldCase(plain) : '';
+      const folded = words.size + secrets.length > 0 ? foldCase(plain) : '';
       const placesOfRule = (rule: SensitiveRule): Span[] =>
         rule.capability === 'regex'
           ? (own[at]?.[patterns.indexOf(rule)] ?? [])
-          : wordsOf(rule).flatMap((word) => placesOf(word, folded));
+          : (words.get(rule) ?? []).flatMap((find) => find(folded));
       const allowed = rules.filter(isAllowing).flatMap(placesOfRule);
       const isAllowed = ([start, end]: Span): boolean => allowed.some(([from, to]) => from <= start && end <= to);
       const spans: [Source, Span[]][] = [
@@ -265,21 +267,21 @@ export class SensitiveGuard {
           .map((rule): [Source, Span[]] => [sourceOfRule(rule), placesOfRule(rule)]),
       ].map(([source, places]) => [source, places.filter((place) => !isAllowed(place))]);
       // What was registered as a secret stays one.
-      spans.push(...secrets.map(({ source, word }): [Source, Span[]] => [source, placesOf(word, folded)]));
-      const hits = spans.flatMap(([source, places]) =>
+      spans.push(...secrets.map(({ source, find }): [Source, Span[]] => [source, find(folded)]));
+      return spans.flatMap(([source, places]) =>
         places.map(([start, end]): SensitiveHit => ({ ...source, start, end, plaintext: text.slice(start, end) })),
       );
-      return withoutOverlaps(hits);
     });
   }
 
   /** The vault's plain texts for one search; they aren't kept. */
-  private openVault(onClosed: (entryId: string) => void): { source: Source; word: string }[] {
+  private openVault(onClosed: (entryId: string) => void): { source: Source; find(text: string): Span[] }[] {
     return this.entries.flatMap(({ id, name, ciphertext }) => {
       try {
         // Blanks are pasted along, and one of blanks alone would fit in every indented line.
         const word = foldCase(normalizeForDetect(this.cipher!.decrypt(ciphertext))).trim();
-        return word ? [{ source: { ruleId: `vault:${id}`, name: name || '敏感条目', kind: 'entry' }, word }] : [];
+        const source: Source = { ruleId: `vault:${id}`, name: name || '敏感条目', kind: 'entry' };
+        return word ? [{ source, find: finderOf(word) }] : [];
       } catch {
         onClosed(id);
         return [];
@@ -316,48 +318,55 @@ export class SensitiveGuard {
   redact(value: unknown): Promise<unknown> {
     return mapTexts(value, async (texts) => {
       const hits = this.isOn ? await this.detectAll(texts, () => {}) : [];
-      return texts.map((text, at) => replaceHits(text, hits[at] ?? [], () => '***'));
+      return texts.map((text, at) => replaceHits(text, withoutOverlaps(hits[at] ?? []), () => '***'));
     });
   }
 
   private async maskTexts(
     texts: readonly string[],
     map: SessionMap,
-    { allowRuleIds = [], mayPass }: MaskOptions,
+    options: MaskOptions,
   ): Promise<Masked & { texts: string[] }> {
     const found = this.isOn ? await this.detectAll(texts) : [];
-    const hits = found.flat();
-    if (hits.length === 0) return { texts: [...texts], hitCount: 0, deniedCount: 0, byRule: {} };
-
-    const decisions = new Map<string, SensitiveRule['decision']>();
-    for (const { ruleId } of hits) {
-      if (decisions.has(ruleId)) continue;
-      const rule = this.getRule(ruleId);
-      const passes = rule?.decision === 'ask' && (allowRuleIds.includes(ruleId) || (await mayPass?.(rule)));
-      decisions.set(ruleId, passes ? 'allow_plaintext' : rule?.decision === 'deny' ? 'deny' : 'mask');
-    }
+    if (found.flat().length === 0) return { texts: [...texts], hitCount: 0, deniedCount: 0, byRule: {} };
+    const { kept, passed } = await this.settle(found, options);
     const masked = texts.map((text, at) =>
-      replaceHits(text, found[at]!, ({ ruleId, plaintext }) => {
-        const decision = decisions.get(ruleId);
-        if (decision === 'allow_plaintext') return plaintext;
-        return decision === 'deny' ? DENIED_PLACEHOLDER : nextToken(map, plaintext);
-      }),
+      replaceHits(text, kept[at]!, ({ ruleId, plaintext }) =>
+        this.isDenied(ruleId) ? DENIED_PLACEHOLDER : nextToken(map, plaintext),
+      ),
     );
-    return { texts: masked, ...this.report(hits, decisions) };
+    return { texts: masked, ...this.report(kept.flat(), passed) };
   }
 
-  private report(hits: readonly SensitiveHit[], decisions: ReadonlyMap<string, SensitiveRule['decision']>): Masked {
-    const counts = new Map<string, number>();
-    for (const { ruleId } of hits) {
-      if (decisions.get(ruleId) !== 'allow_plaintext') counts.set(ruleId, (counts.get(ruleId) ?? 0) + 1);
+  private isDenied = (ruleId: string): boolean => this.getRule(ruleId)?.decision === 'deny';
+
+  /** What the user lets pass hides nothing else that is to be kept in the same place. */
+  private async settle(
+    found: readonly SensitiveHit[][],
+    { allowRuleIds = [], mayPass }: MaskOptions,
+  ): Promise<{ kept: SensitiveHit[][]; passed: SensitiveHit[] }> {
+    const answers = new Map<string, boolean>();
+    const passes = ({ ruleId }: SensitiveHit): boolean => answers.get(ruleId) === true;
+    for (;;) {
+      const kept = found.map((hits) => withoutOverlaps(hits.filter((hit) => !passes(hit))));
+      const rules = [...new Set(kept.flat().map(({ ruleId }) => ruleId))].map((id) => this.getRule(id));
+      const next = rules.find((rule) => rule?.decision === 'ask' && !answers.has(rule.id));
+      if (!next) return { kept, passed: found.flatMap((hits) => withoutOverlaps(hits.filter(passes))) };
+      answers.set(next.id, allowRuleIds.includes(next.id) || (await mayPass?.(next)) === true);
     }
-    const hitCount = hits.length;
-    const deniedCount = hits.filter(({ ruleId }) => decisions.get(ruleId) === 'deny').length;
+  }
+
+  private report(kept: readonly SensitiveHit[], passed: readonly SensitiveHit[]): Masked {
+    const counts = new Map<string, number>();
+    for (const { ruleId } of kept) counts.set(ruleId, (counts.get(ruleId) ?? 0) + 1);
+    const all = [...kept, ...passed];
+    const hitCount = all.length;
+    const deniedCount = kept.filter(({ ruleId }) => this.isDenied(ruleId)).length;
     this.audit(deniedCount > 0 ? 'denied' : 'masked', deniedCount > 0 ? 'denied' : 'info', {
       hitCount,
       deniedCount,
       rules: [...counts].map(([ruleId, count]) => ({ ruleId, count })),
-      fingerprints: hits.slice(0, MAX_FINGERPRINTS).map(({ plaintext }) => fingerprint(plaintext)),
+      fingerprints: all.slice(0, MAX_FINGERPRINTS).map(({ plaintext }) => fingerprint(plaintext)),
     });
     return { hitCount, deniedCount, byRule: Object.fromEntries(counts) };
   }
