@@ -169,6 +169,25 @@ test('a server that wants a login offers one; a preset that is applied again kee
   vi.restoreAllMocks();
 });
 
+test('a preset in the place of another server, or with another key, shows anew that it works', async () => {
+  const app = mcpApp({ github: { command: 'npx', args: ['-y', 'old-server'] } });
+  const tools = [{ name: 'old' }];
+  const manifest = join(app.userData, 'mcp-tools-manifest.json');
+  const offered = () => start(app).manager.registerCachedTools();
+  const started = vi.spyOn(McpManager.prototype, 'connectServers').mockResolvedValue([]);
+  for (const [key, starts] of [
+    ['one', 1],
+    ['one', 1],
+    ['two', 2],
+  ] as const) {
+    writeFileSync(manifest, JSON.stringify({ github: { tools } }));
+    await new McpSettings(app.app).applyPreset({ id: 'github', key });
+    expect(started).toHaveBeenCalledTimes(starts);
+  }
+  expect(offered()).toBe(0);
+  vi.restoreAllMocks();
+});
+
 test('whoever can’t sign in to a preset that needs no login any more is told the way', async () => {
   const entry = { url: 'http://127.0.0.1:9/mcp', authType: 'oauth' };
   const settings = new McpSettings(mcpApp({ github: entry, notion: entry }).app);

@@ -357,8 +357,14 @@ export class McpManager implements OAuthOwner {
     await Promise.all(names.map((name) => this.disconnectServer(name)));
   }
 
+  /** What a server of that name has told so far may be another one's. */
+  forgetTools(name: string): void {
+    this.recordManifestTools(name, null);
+  }
+
   /** Settles once the server is on the disk. */
   async addServer(name: string, entry: McpServerConfig): Promise<void> {
+    this.forgetTools(name);
     this.config = await this.file.change(({ mcpServers }) => {
       mcpServers[name] = entry;
     });
@@ -367,7 +373,7 @@ export class McpManager implements OAuthOwner {
   async removeServer(name: string): Promise<void> {
     await this.disconnectServer(name);
     delete this.config.mcpServers[name];
-    if (this.manifest[name]) this.recordManifestTools(name, null);
+    this.forgetTools(name);
     this.config = await this.file.change(({ mcpServers }) => {
       delete mcpServers[name];
     });

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import { errorMessage, recordOf } from '../../../base/data/shared/objects';
 import { asText, trimmed } from '../../../base/data/shared/text';
 import type { McpPresetSummary, McpServerInput, McpServerSummary } from '../../../shell/bridge/shared/types/agent';
@@ -61,9 +62,11 @@ export class McpSettings {
     const { mcpServers: before } = await this.file.latest();
     const key = asText(wanted.key).trim() || keyIn(preset, before[id]);
     const entry = await withMemoryFile(buildPresetEntry(preset, { key, targetDir }), userData);
-    await this.file.change(({ mcpServers }) => {
+    const { mcpServers: after } = await this.file.change(({ mcpServers }) => {
       mcpServers[id] = appliedAgain(entry, mcpServers[id]);
     });
+    // With another key or address it has to show anew that it works.
+    if (!isSameStart(before[id], after[id])) new McpManager(this.context).forgetTools(id);
     this.firstStarts.begin(id);
     const login = `。该服务器需 OAuth 授权：设置页「我的服务器」点「去授权」，或让 Agent 执行 mcp_manage oauth_login server_name="${id}"`;
     const message = `「${name}」已配置，下次 Agent 任务即生效${authType === 'oauth' ? login : ''}`;
@@ -140,6 +143,11 @@ export class McpSettings {
     return { manual, authUrl: result.manual ? result.authUrl : '', message };
   }
 }
+
+const isSameStart = (one: McpServerConfig | undefined, other: McpServerConfig | undefined): boolean => {
+  const [before, after] = [one, other].map((entry) => [entry?.url, entry?.command, entry?.args, entry?.headers]);
+  return isDeepStrictEqual(before, after);
+};
 
 /** What the user has signed in with stays. */
 function appliedAgain(entry: McpServerConfig, before: McpServerConfig | undefined): McpServerConfig {

@@ -105,6 +105,9 @@ export class OAuthSessions {
     return running;
   }
 
+  /** A renewal that is under way would write over what comes now. */
+  private renewed = (name: string): Promise<unknown> | undefined => refreshes.get(this.keyOf(name))?.catch(() => {});
+
   private async doRefresh(name: string, spent: string): Promise<string> {
     const { file, fetch, log } = this.owner;
     const entry = (await file.latest()).mcpServers[name];
@@ -171,6 +174,7 @@ export class OAuthSessions {
       const tokens = { ...(await oauth.exchangeOAuthCode(fetch, { ...login, code })), secretInHeader };
       // A client that registered itself did so for this port: the next login needs another.
       const isOwn = Boolean(trimmed(entry.clientId));
+      await this.renewed(name);
       await this.store(name, isOwn ? tokens : { ...tokens, clientId, clientSecret });
       return {
         success: true,
@@ -230,6 +234,7 @@ export class OAuthSessions {
     if (!code) throw new Error('无法从输入提取 OAuth code（请提供 ?code=xxx 或完整回跳 URL）');
     const { secretInHeader } = login;
     const tokens = { ...(await oauth.exchangeOAuthCode(this.owner.fetch, { ...login, code })), secretInHeader };
+    await this.renewed(name);
     await this.store(name, tokens, (stored) => {
       stored.clientId ||= login.clientId;
       if (login.clientSecret) stored.clientSecret ||= login.clientSecret;
@@ -242,6 +247,7 @@ export class OAuthSessions {
   /** Whether there was a login. A client that the user had typed in is forgotten, too. */
   async forget(name: string): Promise<boolean> {
     const hadToken = Boolean(this.entry(name).oauth?.accessToken);
+    await this.renewed(name);
     newest.delete(this.keyOf(name));
     await this.change(name, (entry) => {
       if (entry.authType === 'oauth') delete entry.authType;

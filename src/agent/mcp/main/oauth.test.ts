@@ -81,6 +81,18 @@ test('tasks side by side share one refresh, also when the disk refuses the new t
   expect(server.refreshes()).toBe(3);
 });
 
+test('whoever signs out while the login is being renewed stays signed out', async () => {
+  const { server, app, task } = await start();
+  const manager = task();
+  await manager.oauth.startOAuthLogin('notes');
+  const token = manager.config.mcpServers.notes!.oauth!.accessToken!;
+  const renewed = manager.oauth.refreshIfPossible('notes', token);
+  await expect.poll(server.refreshes).toBe(1);
+  await task().logoutOAuth('notes');
+  await renewed;
+  expect(app.stored().notes).toEqual({ url: server.url });
+});
+
 test('a login with a fixed address is finished by what the user pastes', async () => {
   const { app, task } = await start({}, { redirectUri: 'https://me.example/back' });
   const manager = task();

@@ -246,6 +246,12 @@ test('pages of a search follow each other without repeating an entry', async () 
   expect(counts).toEqual([0, 1, 1, 0]);
 });
 
+test('a search finds paths and commands as they are pasted', async () => {
+  const log = await open();
+  await log.append(event('a', { detail: { path: 'C:\\Users\\me', command: 'git commit -m "fix"' } }));
+  for (const keyword of ['c:\\users', '-m "Fix"']) expect((await log.search({ keyword })).entries).toHaveLength(1);
+});
+
 test('an export holds every entry, and is an entry itself', async () => {
   await threeDays();
   const log = await open();

@@ -33,12 +33,14 @@ export function searchAudit({ folder, segments, query }: SearchRequest): AuditSe
     10,
   );
   const keyword = String(query.keyword ?? '').toLowerCase();
+  // Paths of Windows and quotes stand escaped there.
+  const asStored = JSON.stringify(keyword).slice(1, -1);
   const matches = (entry: AuditEntry): boolean =>
     !(entry.sequence >= before) &&
     (!query.category || entry.category === query.category) &&
     (!query.decision || entry.decision === query.decision) &&
     (!query.eventType || entry.eventType === query.eventType) &&
-    (!keyword || textOf(entry).includes(keyword));
+    (!keyword || [keyword, asStored].some((text) => textOf(entry).includes(text)));
   const entries: AuditSearchPage['entries'] = [];
   for (const segment of segments) {
     for (const entry of readEntries(folder, segment).reverse()) {

@@ -75,6 +75,13 @@ test('a folder is reviewed once, also when links lead around in it or out to wha
   expect((await call(new CodeReviewTool(), { path: 'none' })).error).toBe('路径不存在: none');
 });
 
+test('a focus that names no check is refused, not passed with full points', async () => {
+  const { call } = workspace({ 'a.js': 'eval(x)' });
+  const focused = (focus: string[]) => call(new CodeReviewTool(), { path: 'a.js', focus });
+  expect(await focused(['Security'])).toMatchObject({ stats: { critical: 1 } });
+  expect((await focused(['security', 'bugs'])).error).toContain('focus 里不认识 "bugs"。可以用：complexity、');
+});
+
 test('what was not read has no score', async () => {
   const { call } = workspace({ 'a.ts': `${lines(700)}\neval(x)`, 'b.ts': 'x', 'other/a.txt': 'eval(x)' });
   const ask = (more = {}) => call(new CodeReviewTool(), { path: '.', focus: ['security'], ...more });

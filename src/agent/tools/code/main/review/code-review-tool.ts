@@ -2,10 +2,18 @@ import { existsSync } from 'node:fs';
 import { searchRoot } from '../../../files/main/walk';
 import { readBeside } from '../../../main/read-beside';
 import { toolClass } from '../../../main/tool';
-import { GROUPS } from './checks';
+import { GROUPS, type Group } from './checks';
 import type { ReviewRequest } from './review-job';
 
 const LIMIT_MS = 60_000;
+
+/** Throws for a word that names none: nothing would be checked, and nothing found. */
+function groupsOf(focus: readonly unknown[]): Group[] {
+  const words = focus.map((word) => String(word).trim().toLowerCase());
+  const unknown = words.find((word) => word !== 'all' && !GROUPS.includes(word as Group));
+  if (unknown !== undefined) throw new Error(`focus 里不认识 "${unknown}"。可以用：${[...GROUPS, 'all'].join('、')}`);
+  return GROUPS.filter((group) => words.length === 0 || words.includes('all') || words.includes(group));
+}
 
 export const CodeReviewTool = toolClass({
   name: 'code_review',
@@ -27,7 +35,7 @@ export const CodeReviewTool = toolClass({
   implementation({ path, focus, max_lines }, context) {
     const root = searchRoot(context, path);
     if (!existsSync(root.folder)) throw new Error(`路径不存在: ${path}`);
-    const groups = GROUPS.filter((group) => !focus || focus.includes('all') || focus.includes(group));
+    const groups = groupsOf(focus ?? []);
     const request: ReviewRequest = { root, path, groups, maxLines: max_lines || undefined };
     return readBeside('code-review', request, context, LIMIT_MS);
   },
