@@ -40,6 +40,9 @@ export interface McpClientStatus {
   pendingRequests: number;
 }
 
+/** Whether the server has done what it was asked for isn't known. */
+export class NoAnswer extends Error {}
+
 interface Waiting {
   resolve(result: unknown): void;
   reject(error: Error): void;
@@ -101,7 +104,7 @@ export class McpClient {
   private failAll(reason: string): void {
     const waiting = [...this.pending.values()];
     this.pending.clear();
-    for (const { reject } of waiting) reject(new Error(reason));
+    for (const { reject } of waiting) reject(new NoAnswer(reason));
   }
 
   private async initialize(): Promise<void> {
@@ -147,7 +150,10 @@ export class McpClient {
     let timer: NodeJS.Timeout | undefined;
     try {
       return await new Promise((resolve, reject) => {
-        timer = setTimeout(() => reject(new Error(`MCP 请求超时 (${timeout}ms): ${method}`)), timerMs(timeout));
+        timer = setTimeout(() => {
+          reject(new NoAnswer(`MCP 请求超时 (${timeout}ms): ${method}`));
+          this.cancel(id, method);
+        }, timerMs(timeout));
         this.pending.set(id, { resolve, reject });
         this.transport.send({ jsonrpc: '2.0', id, method, params }).catch((error: Error) => {
           const failure = new Error(`发送请求失败: ${error.message}`, { cause: error });
@@ -158,6 +164,13 @@ export class McpClient {
       clearTimeout(timer);
       this.pending.delete(id);
     }
+  }
+
+  /** Nobody waits for the answer any more. A greeting can't be taken back. */
+  private cancel(requestId: number, method: string): void {
+    if (method === 'initialize') return;
+    const params = { requestId, reason: 'timeout' };
+    this.transport.send({ jsonrpc: '2.0', method: 'notifications/cancelled', params }).catch(() => {});
   }
 
   private handleMessage(message: unknown): void {

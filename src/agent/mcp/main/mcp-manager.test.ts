@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { toolContext } from '../../../../e2e/harness/agent-run';
 import { mcpApp } from '../../../../e2e/harness/mcp';
-import { json, startWebServer } from '../../../../e2e/servers/mcp';
+import { answer, json, startWebServer } from '../../../../e2e/servers/mcp';
 import { offerMcpTools } from '../../tasks/main/mcp-tools';
 import { ToolRegistry } from '../../tools/main/registry';
 import { McpManager } from './mcp-manager';
@@ -167,6 +167,19 @@ test('a server that wants a login offers one; a preset that is applied again kee
   await settings.applyPreset({ id: 'context7', key: ' ' });
   expect(start(app).manager.config.mcpServers.context7).toEqual(old);
   vi.restoreAllMocks();
+});
+
+test('a server that doesn’t answer in time is told to stop, and nobody asks it again at once', async () => {
+  const server = await startWebServer((asked, response) => {
+    if (asked.message.method !== 'tools/call') answer(asked, response);
+  });
+  const { manager } = start(mcpApp({ mail: { url: server.url, timeout: 300 } }));
+  await manager.connectServer('mail');
+  const { error } = await manager.getTools()[0]!.call({}, context);
+  expect(error).toMatch(/MCP 请求超时 \(300ms\): tools\/call。服务器可能已经做了/);
+  const asked = (method: string) => server.requests.find(({ message }) => message.method === method)?.message;
+  await expect.poll(() => asked('notifications/cancelled')?.params?.requestId).toBe(asked('tools/call')!.id);
+  await server.close();
 });
 
 test('a preset in the place of another server, or with another key, shows anew that it works', async () => {

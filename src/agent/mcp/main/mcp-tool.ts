@@ -4,7 +4,7 @@ import { validateArguments } from '../../tools/main/arguments';
 import { Tool, type ToolResult } from '../../tools/main/tool';
 import { capMcpResult, MCP_DESCRIPTION_MAX, MCP_RESULT_MAX, mapMcpContentToText } from '../shared/result-text';
 import { withExactNumbers } from './exact-arguments';
-import type { McpClient } from './mcp-client';
+import { type McpClient, NoAnswer } from './mcp-client';
 import type { McpToolDefinition } from './tools-manifest';
 
 interface McpToolOptions {
@@ -72,6 +72,9 @@ function takesNull({ type, nullable, enum: members, anyOf, oneOf }: JsonRecord):
   return !Array.isArray(choices) || choices.some((choice) => takesNull(recordOf(choice)));
 }
 
+/** Else a model asks again, and the mail goes out twice. */
+const MAY_BE_DONE = '。服务器可能已经做了，只是没有回话：先查一下结果，再决定要不要重来';
+
 async function callTool(
   reach: () => Promise<McpClient>,
   name: string,
@@ -79,13 +82,16 @@ async function callTool(
   signal: AbortSignal,
 ): Promise<ToolResult> {
   let answer: unknown;
+  let isSent = false;
   try {
     const client = await reach();
     // The server may have taken a while to start.
     signal.throwIfAborted();
+    isSent = true;
     answer = await client.callTool(name, args);
   } catch (error) {
-    return { success: false, error: `MCP 工具调用失败: ${errorMessage(error)}` };
+    const doubt = isSent && error instanceof NoAnswer ? MAY_BE_DONE : '';
+    return { success: false, error: `MCP 工具调用失败: ${errorMessage(error)}${doubt}` };
   }
   if (!isRecord(answer) || !(Array.isArray(answer.content) || 'structuredContent' in answer))
     return { success: true, data: capped(answer) };

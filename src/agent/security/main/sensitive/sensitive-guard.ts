@@ -223,8 +223,9 @@ export class SensitiveGuard {
     this.entries = entries;
   }
 
+  /** What a model would get. */
   async preview(text: string): Promise<string> {
-    return (await this.maskOut(text)).text;
+    return String(await this.maskForModel(text, newSessionMap()));
   }
 
   // --- Detection
