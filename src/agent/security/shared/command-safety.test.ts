@@ -289,7 +289,8 @@ cat deploy.sh
 vercel dev
 kubectl get deploy
 ansible-playbook site.yml --check
-npm run build:release`;
+npm run build:release
+gh release list --limit 5`;
 
 test('red lines are found in any part of a line, and not in what it only talks about', () => {
   const red = RED.trim().split(/\n(?!rm x|E)/);

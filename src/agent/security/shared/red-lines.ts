@@ -36,7 +36,7 @@ const PUBLISHES = new RegExp(
   '^(?:(?:npm|pnpm|yarn|bun|cargo|poetry|uv|flit|hatch|vsce|ovsx|lerna|changeset) publish|(?:docker|podman|gem) push|' +
     'twine upload|(?:npm|pnpm) (?:unpublish|deprecate|owner|access|dist-tag)|yarn npm (?:publish|tag)|' +
     'semantic-release|(?:gradle|gradlew) publish|mvn deploy|' +
-    '(?:gh|glab) (?:release|gist create|[pm]r merge))(?: |$)',
+    '(?:gh|glab) (?:release(?! (?:list|ls|view|download)(?: |$))|gist create|[pm]r merge))(?: |$)',
 );
 const INSTALLS_FOR_ALL = new RegExp(
   '^(?:(?:brew|port|apt|apt-get|dnf|yum|apk|zypper|snap|choco|winget|scoop|gem|pipx|cargo|go|uv|pip3?|conda|mamba|flatpak|mas|' +

@@ -124,8 +124,8 @@ test('dependencies are compared with what the code imports', async () => {
     has_node_modules: true,
     version_format: { exact: 1, caret: 0, tilde: 1, range: 1, other: 1 },
   });
-  expect(await ask('unused')).toMatchObject({ unused: [{ name: 'alpha' }, { name: '../../x' }, { name: 'gamma' }] });
-  expect(await ask('missing')).toMatchObject({ missing: [{ name: '@scope/name', used_in: ['a.js'] }, { name: 'fs' }] });
+  expect(await ask('unused')).toMatchObject({ unused: [{ name: '../../x' }, { name: 'gamma' }] });
+  expect(await ask('missing')).toMatchObject({ missing: [{ name: '@scope/name', used_in: ['a.js'] }] });
   expect(await ask('tree', { include_dev: false })).toMatchObject({
     tree: { alpha: { dependencies: [] }, beta: { dependencies: ['delta'] }, '../../x': { dependencies: [] } },
   });

@@ -1,4 +1,5 @@
 import { existsSync, readFileSync } from 'node:fs';
+import { isBuiltin } from 'node:module';
 import { dirname, join } from 'node:path';
 import { recordOf } from '../../../../../base/data/shared/objects';
 import { readJsonFile } from '../../../../../base/files/main/json-file';
@@ -112,7 +113,7 @@ const REPORTS: Record<Analysis, (project: Project, includeDev: boolean) => objec
     const left = new Set(project.all.keys());
     for (const { path } of project.codeFiles()) {
       if (left.size === 0) break;
-      const imported = new Set(importsIn(safeRead(path)).map((name) => name.toLowerCase()));
+      const imported = new Set(importsIn(safeRead(path)).map((specifier) => packageOf(specifier).toLowerCase()));
       for (const name of left) if (imported.has(name.toLowerCase())) left.delete(name);
     }
     const unused = [...left].map((name) => ({ name, version: project.all.get(name), type: project.typeOf(name) }));
@@ -124,7 +125,8 @@ const REPORTS: Record<Analysis, (project: Project, includeDev: boolean) => objec
     for (const { path, below } of project.codeFiles()) {
       for (const specifier of importsIn(readFileSync(path, 'utf8'))) {
         const name = packageOf(specifier);
-        if (!PACKAGE_NAME.test(name) || project.production.get(name) || project.dev.get(name)) continue;
+        if (!PACKAGE_NAME.test(name) || isBuiltin(name) || project.production.get(name) || project.dev.get(name))
+          continue;
         used.set(name, [...(used.get(name) ?? []), below]);
       }
     }
