@@ -241,6 +241,23 @@ test('a server that stays away is tried three times, then given up; the end of t
   expect(manager.getTools()).toEqual([]);
 }, 60_000);
 
+test('a server that ends soon after each start is given up, too', async () => {
+  const server = localServer(`process.stdin.on('data', (text) => {
+  if (String(text).includes('tools/list')) setTimeout(() => process.exit(1), 500);
+});`);
+  const { manager, events } = start(mcpApp({ a: server.entry }));
+  await manager.connectServer('a');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const last = () => events.at(-1);
+  for (const delay of [2000, 4000, 8000]) {
+    await vi.waitFor(() => expect(last()).toMatchObject({ type: 'mcp_reconnecting', delay }), 15_000);
+    await vi.advanceTimersByTimeAsync(delay);
+    await vi.waitFor(() => expect(last()).toMatchObject({ type: 'mcp_reconnected' }), 15_000);
+  }
+  await vi.waitFor(() => expect(last()).toMatchObject({ type: 'mcp_reconnect_failed' }), 15_000);
+  expect(server.pids()).toHaveLength(4);
+}, 60_000);
+
 test('keys are kept encrypted, other entries and fields stay, and a damaged file is set aside', async () => {
   const secret = 'a-secret-key';
   const app = mcpApp({ constructor: { command: 'npx', env: { KEY: secret } } });

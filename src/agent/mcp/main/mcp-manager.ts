@@ -36,6 +36,8 @@ import {
 const TOOLS_LIST_CHANGED_DEBOUNCE_MS = 500;
 const MAX_ATTEMPTS = 3;
 const RECONNECT_MS = 2000; // before the first attempt; doubled for each further one
+/** A server that ends sooner after a reconnect hasn't really come back. */
+const STABLE_MS = 60_000;
 const REQUEST_MS = 60_000;
 
 export interface McpManagerOptions {
@@ -84,6 +86,8 @@ export class McpManager implements OAuthOwner {
   /** All roads to a server share one attempt. */
   private readonly connecting = new Map<string, Attempt>();
   private readonly reconnects = new Map<string, NodeJS.Timeout>();
+  /** The attempt that brought a server back, and when. */
+  private readonly returns = new Map<string, { attempt: number; at: number }>();
   private readonly refreshes = new Map<string, NodeJS.Timeout>();
   private isShuttingDown = false;
 
@@ -244,7 +248,9 @@ export class McpManager implements OAuthOwner {
         refreshAuthToken: (refused: string) => this.oauth.refreshIfPossible(name, refused),
       }),
       onExit: () => {
-        if (this.clients.get(name) === client) this.scheduleReconnect(name, 1);
+        const { attempt = 0, at = 0 } = this.returns.get(name) ?? {};
+        const isBack = performance.now() - at > STABLE_MS;
+        if (this.clients.get(name) === client) this.scheduleReconnect(name, isBack ? 1 : attempt + 1);
       },
       onNotification: (method) => {
         if (method === TOOLS_CHANGED && this.clients.get(name) === client) this.refreshToolsSoon(name, client);
@@ -325,6 +331,7 @@ export class McpManager implements OAuthOwner {
     const running = this.connecting.get(name);
     try {
       await done;
+      this.returns.set(name, { attempt, at: performance.now() });
       this.log.info(`[MCPManager] ${name} 重连成功（第 ${attempt} 次）`);
       this.onProgress({ type: 'mcp_reconnected', server: name, attempt });
     } catch (error) {
