@@ -223,9 +223,8 @@ export class SensitiveGuard {
     this.entries = entries;
   }
 
-  /** What a model would get. */
   async preview(text: string): Promise<string> {
-    return String(await this.maskForModel(text, newSessionMap()));
+    return (await this.maskOut(text)).text;
   }
 
   // --- Detection
