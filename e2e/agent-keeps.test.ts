@@ -98,6 +98,31 @@ test('what was said right before quitting is in the diary of its day after the n
   await expect.poll(() => readdirSync(join(userData, 'memory/untold'))).toEqual([]);
 });
 
+test('of a conversation that is emptied right behind its answer, neither diary nor journal keeps a word', async () => {
+  server.answer({ text: ['记下了，祝你搬家顺利'] });
+  const diary = held({ text: ['- 用户要搬去杭州'] });
+  server.remember(diary.answer);
+  await open();
+  await send(PLANS);
+  await says('搬家顺利');
+  await expect.poll(() => server.memoryRequests.length).toBe(1);
+  await send('/clear ');
+  await app.page.getByText('会话已清空').waitFor();
+  diary.give();
+  server.remember({ text: ['- 用户周末想带孩子出去玩'] });
+  await send(
+    '帮我想想周末带孩子去哪里玩比较好，他喜欢恐龙和火车，最好离家不要太远，下雨天也能去，中午还能找到吃饭的地方。',
+  );
+  const textIn = (folder: string): string => {
+    const path = join(app.userData, folder);
+    return readdirSync(path)
+      .map((name) => readFileSync(join(path, name), 'utf8'))
+      .join('');
+  };
+  await expect.poll(() => textIn('memory/daily')).toContain('带孩子');
+  expect(textIn('memory/daily') + textIn('agent-sessions')).not.toContain('杭州');
+});
+
 test('files are taken back right after the reply; what can’t come back is said before anything is cut', async () => {
   server.answer(({ body }) => {
     const { role, content } = body.messages.at(-1)!;

@@ -132,6 +132,30 @@ test('“继续” means what stands right above it; an older task that was cut 
   expect(ids()[3]).toBe(ids()[2]);
 });
 
+test('a task that was taken back is neither offered nor gone on with', async () => {
+  const cut = { ...ARCHIVE, taskId: 'msg_1', sessionId: SESSION };
+  agent.archives = [cut, { ...cut, taskId: 'msg_2', prompt: '别处的事', sessionId: 'session_2' }];
+  const history = [
+    { type: 'message' as const, role: 'user' as const, content: '早上好', timestamp: 1 },
+    { type: 'message' as const, role: 'user' as const, content: PROMPT, timestamp: 2 },
+    { type: 'process' as const, prompt: PROMPT, messageId: 'msg_1', steps: [], timestamp: 3 },
+  ];
+  const { page, send, started, box } = await openAgentPage({ data: { [CONVERSATION]: history } });
+  await page.locator('.agent-offer', { hasText: PROMPT }).waitFor();
+  await send('删掉旧照片');
+  await started(1);
+  await box.press('Escape');
+  await expect.poll(() => box.inputValue()).toBe('删掉旧照片');
+  await page.locator('#agent-messages .user').first().focus();
+  await page.keyboard.press('Enter');
+  await page.getByRole('menuitem', { name: '对话回退到此处' }).press('Enter');
+  await page.locator('.agent-offer', { hasText: '别处的事' }).waitFor();
+  await send('继续');
+  await started(2);
+  expect(agent.requests[1]!.prompt).toBe('继续');
+  expect(['msg_1', ids()[0]]).not.toContain(ids()[1]);
+});
+
 test('in another folder the same prompt is another task', async () => {
   const { page, send, started, box, app } = await openAgentPage();
   await send(PROMPT);
@@ -186,6 +210,21 @@ test('a restored task that can’t begin waits in its own conversation, which ke
   await started(1);
   expect(agent.requests[0]).toMatchObject({ prompt: '你好' });
   expect(ids()).not.toContain('msg_1');
+});
+
+test('a restored task whose folder is gone says nothing of going on', async () => {
+  agent.archives = [{ ...ARCHIVE, taskId: 'msg_1', sessionId: SESSION }];
+  agent.isWorkspaceThere = false;
+  const { page, messages, started } = await openAgentPage();
+  const restore = page.locator('.agent-offer').getByText('恢复任务');
+  await restore.click();
+  await page.getByText('找不到工作区').waitFor();
+  await page.keyboard.press('Escape');
+  expect(await messages()).toEqual([]);
+  agent.isWorkspaceThere = true;
+  await restore.click();
+  await started(1);
+  await expect.poll(messages).toEqual([PROMPT, expect.stringContaining('已从断点恢复')]);
 });
 
 test('a cut off task whose conversation can’t be read waits, and the open one stays as it is', async () => {

@@ -11,6 +11,7 @@ import type { MainContext } from '../../../shell/start/main/context';
 import { ARCHIVE_END, getArchiveDir, sanitizeArchiveId, TIMELINE_END } from '../../loop/main/archive';
 import { memoryDirOf } from '../../loop/main/memory-work';
 import { forgetFragments } from '../../memory/main/conveyor/fragments';
+import { forgetTaskFacts } from '../../memory/main/facts/deep-memory';
 import type { ArchiveHead, ParsedArchive } from './archive-jobs';
 
 const ARCHIVE_MAX_AGE_MS = 604_800_000; // 7 days
@@ -123,6 +124,7 @@ export class Archives {
       const own = heads.flatMap(({ meta }) => (meta?.sessionId === sessionId ? meta.taskId : []));
       for (const name of new Set([...own, ...taskIds].map(sanitizeArchiveId))) {
         if (!name || this.running().has(name)) continue;
+        forgetTaskFacts(name);
         for (const ending of [ARCHIVE_END, TIMELINE_END]) removeFileSync(join(this.folder, name + ending));
       }
       return { success: true };

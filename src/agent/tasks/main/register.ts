@@ -73,7 +73,10 @@ function registerArchives(context: MainContext, host: TaskHost): void {
   bridge.handle('agent-list-resumable-sessions', async () => (await archives()).list());
   bridge.handle('agent-read-session-archive', async (taskId) => (await archives()).read(taskId));
   bridge.handle('agent-discard-session-archive', async (taskId) => (await archives()).discard(taskId));
-  bridge.handle('agent-forget-conversation', async (id, tasks) => (await archives()).forgetConversation(id, tasks));
+  bridge.handle('agent-forget-conversation', async (id, tasks) => {
+    await host.forgetConversation(id);
+    return (await archives()).forgetConversation(id, tasks);
+  });
 }
 
 function registerBackups(context: MainContext): void {

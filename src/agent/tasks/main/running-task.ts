@@ -12,6 +12,11 @@ export class RunningTask {
   /** Only its memory work goes on. */
   isAnswered = false;
   runtime: Runtime | null = null;
+  /** To be called when nothing of its run works any more. */
+  end = (): void => {};
+  readonly ended = new Promise<void>((done) => {
+    this.end = done;
+  });
 
   constructor(
     readonly id: string,

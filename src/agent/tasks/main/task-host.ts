@@ -76,6 +76,7 @@ export class TaskHost {
   }
 
   leave(task: RunningTask): void {
+    task.end();
     if (this.running.get(task.id) === task) this.running.delete(task.id);
     if (task.runtime) this.cards.forget(task.runtime);
   }
@@ -113,6 +114,15 @@ export class TaskHost {
     if (!tasks.every(({ isAnswered }) => isAnswered)) return;
     for (const task of tasks) task.stop();
     await this.context.life.tasks.ended();
+  }
+
+  /** Ends the memory work about a conversation that is deleted. Settles when nothing of it is written any more. */
+  async forgetConversation(sessionId: string): Promise<void> {
+    const tasks = [...this.running.values()].filter(
+      ({ isAnswered, request }) => isAnswered && request.sessionId === sessionId,
+    );
+    for (const task of tasks) task.stop();
+    await Promise.all(tasks.map(({ ended }) => ended));
   }
 
   cancel(taskId?: string | null): { success: boolean; message: string } {

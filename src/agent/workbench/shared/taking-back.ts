@@ -52,15 +52,19 @@ export const mayHaveChangedFiles = (entries: Entries, taskId: string): boolean =
     .flatMap(({ steps }) => steps)
     .some((step) => step.kind === 'tool_start' && !HARMLESS.includes(getToolMeta(step.toolName)?.category));
 
+/** Without an id a task hasn't begun, or was taken back. */
+const begunIn = (entries: Entries): AgentProcessEntry[] => recordsIn(entries).filter(({ messageId }) => messageId);
+
+export const taskIds = (entries: Entries): string[] => [...new Set(begunIn(entries).map(({ messageId }) => messageId))];
+
 /**
  * The tasks behind a message, the earliest first: the first that has kept the files shows how they were. null: earlier
  * tasks have worked on beside them, and their changes can't be told apart.
  */
 export function tasksBehind(entries: Entries, index: number): string[] | null {
-  const withFiles = (part: Entries) => recordsIn(part).filter(({ messageId }) => messageId);
-  const behind = withFiles(entries.slice(index + 1)).sort((a, b) => a.timestamp - b.timestamp);
-  const ids = [...new Set(behind.map(({ messageId }) => messageId))];
-  const isMixed = withFiles(entries.slice(0, index + 1)).some(
+  const behind = begunIn(entries.slice(index + 1)).sort((a, b) => a.timestamp - b.timestamp);
+  const ids = taskIds(behind);
+  const isMixed = begunIn(entries.slice(0, index + 1)).some(
     ({ messageId, timestamp }) =>
       ids.includes(messageId) || timestamp > (behind[0]?.timestamp ?? Number.POSITIVE_INFINITY),
   );

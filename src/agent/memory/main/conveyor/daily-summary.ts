@@ -42,16 +42,21 @@ export type SummaryResult = Partial<Pick<UtilityCallResult, 'usage' | 'model' | 
   status?: number | null;
 };
 
+interface DailyRequest extends MemoryCall {
+  transcript: string;
+  dateStr?: string;
+  /** The conversation may be deleted while the model is asked. */
+  isWanted?(): boolean;
+}
+
 /** Works a fragment of a conversation into the day's summary. */
-export function summarizeToDaily(
-  request: MemoryCall & { transcript: string; dateStr?: string },
-): Promise<SummaryResult> {
+export function summarizeToDaily(request: DailyRequest): Promise<SummaryResult> {
   const { memoryDir, transcript, dateStr = localDateStr() } = request;
   return memoryQueue.run(memoryDir, () => summarize(request, transcript.trim(), dateStr));
 }
 
 async function summarize(
-  { memoryDir, apiConfig, ...options }: MemoryCall,
+  { memoryDir, apiConfig, isWanted = () => true, ...options }: DailyRequest,
   fragment: string,
   date: string,
 ): Promise<SummaryResult> {
@@ -75,6 +80,7 @@ async function summarize(
   });
   if (!reply.ok) return { ok: false, error: reply.error || '摘要模型调用失败', status: reply.status };
   const { usage, model, local, source } = reply;
+  if (!isWanted()) return { ok: false, skipped: true, usage, model, local };
   const body = notesIn(reply.text, MAX_DAILY_BODY_CHARS, `${before}\n${fragment}`);
   if (!body) return { ok: false, error: reply.text.trim() ? NO_NOTES : '摘要模型返回空内容', usage, model, local };
   if (!canReplace(body, before, fragment)) return { ok: false, error: LOSES, usage, model, local };

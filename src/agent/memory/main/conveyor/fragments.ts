@@ -73,7 +73,10 @@ export async function summarizeKept(
       const fragment = readFragment(path);
       const { transcript, dateStr, tries = 0 } = fragment;
       const isUsable = parseDay(dateStr) !== null && dateStr >= oldest;
-      const result = isUsable ? await summarizeToDaily({ ...call, transcript, dateStr }) : { ok: false, skipped: true };
+      const isWanted = (): boolean => existsSync(path);
+      const result = isUsable
+        ? await summarizeToDaily({ ...call, transcript, dateStr, isWanted })
+        : { ok: false, skipped: true };
       const isUnanswered = !result.ok && result.status !== undefined;
       if (result.ok || result.skipped || (!isUnanswered && tries + 1 >= MAX_TRIES)) removeFileSync(path);
       // Its conversation may have been deleted meanwhile.

@@ -55,7 +55,16 @@ export async function runDeepMemoryScan(options: DeepMemoryOptions): Promise<Dee
     return { ...notOk(error), ...NOTHING, ...scan.cost };
   } finally {
     isRunning = false;
+    forgotten.clear();
   }
+}
+
+/** Tasks of deleted conversations, by the names of their archives. */
+const forgotten = new Set<string>();
+
+/** A scan that has already read the task's archive learns nothing from it. */
+export function forgetTaskFacts(name: string): void {
+  if (isRunning) forgotten.add(name);
 }
 
 interface ArchiveFile {
@@ -148,7 +157,7 @@ class Scan {
     try {
       const { facts, usage, model, local } = await extractFacts(extractTranscript(lastMessages(path)), this.options);
       this.addCost({ usage, model, local });
-      for (const { content, tags } of facts) {
+      for (const { content, tags } of forgotten.has(taskId) ? [] : facts) {
         const createdAt = localDateStr(this.now());
         const result = this.store.insert(content, { tags, source: `deep-memory:${taskId}`, createdAt });
         this.counts[result.ok ? 'inserted' : result.duplicate ? 'duplicates' : 'errors']++;

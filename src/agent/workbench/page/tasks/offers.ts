@@ -150,7 +150,9 @@ export async function forgetTasks(ids: readonly string[], sessionId: string | nu
     await discardArchive(id);
     await lastTask.forget(id, sessionId);
   }
-  await offerArchive();
+  // Nothing is offered while the conversation is being changed.
+  if (tasks.isPreparing) void tasks.prepared.then(() => offerArchive());
+  else await offerArchive();
 }
 
 /** Offers the newest task that was cut off. `except` is one whose end the user has just seen. */
@@ -192,13 +194,10 @@ async function restoreArchive(task: Interrupted, sessionId: string | null, turns
   if (isElsewhere && !(await openSession(sessionId))) return;
   cutOff = cutOff.filter(({ taskId }) => taskId !== task.id);
   removeCard();
+  const content = textOnly(task.prompt || '请继续之前中断的任务');
+  if (!(await startTask(content, { earlier: task, isRestored: true }))) return offerArchive();
   conversation.say(
     'system',
     `已从断点恢复：该任务此前执行了 ${turns} 轮，Lorwen将从中断处继续，不会重做已完成的步骤。`,
   );
-  const isStarted = await startTask(textOnly(task.prompt || '请继续之前中断的任务'), {
-    earlier: task,
-    isRestored: true,
-  });
-  if (!isStarted) await offerArchive();
 }

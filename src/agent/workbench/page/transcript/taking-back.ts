@@ -4,7 +4,7 @@ import { initMessageMenu } from '../../../../shell/ui/page/conversation/message-
 import { showConfirm } from '../../../../shell/ui/page/dialogs';
 import type { MenuRow } from '../../../../shell/ui/page/item-menu';
 import { showToast } from '../../../../shell/ui/page/toast';
-import { cutBehind, mayHaveChangedFiles, tasksBehind } from '../../shared/taking-back';
+import { cutBehind, mayHaveChangedFiles, taskIds, tasksBehind } from '../../shared/taking-back';
 import { estimateContext } from '../composer/context-ring';
 import { conversation } from '../conversations/conversation';
 import { forgetTasks } from '../tasks/offers';
@@ -48,7 +48,14 @@ async function cut(index: number, isUndone = false): Promise<boolean> {
 }
 
 async function rewindChat(index: number): Promise<void> {
-  if (await cut(index)) showToast('对话已回退到选定位置');
+  const before = taskIds(conversation.entries);
+  if (!(await cut(index))) return;
+  const left = taskIds(conversation.entries);
+  await forgetTasks(
+    before.filter((id) => !left.includes(id)),
+    conversation.id,
+  );
+  showToast('对话已回退到选定位置');
 }
 
 /** The files first: the way back to them is in what would be cut. */
