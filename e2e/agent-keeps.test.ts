@@ -123,6 +123,19 @@ test('of a conversation that is emptied right behind its answer, neither diary n
   expect(textIn('memory/daily') + textIn('agent-sessions')).not.toContain('杭州');
 });
 
+test('whoever turns to a careful level is asked by the task that runs already', async () => {
+  const call = held({ calls: [{ name: 'file_write', args: { file_path: 'a.txt', content: 'x' } }] });
+  server.answer(call.answer, { text: ['好的'] });
+  await open();
+  await send('写一个文件');
+  await expect.poll(() => server.requests.length).toBe(1);
+  await app.page.evaluate(() => window.Store!.save('agentConfig', { autonomyLevel: 'cautious' }));
+  call.give();
+  await app.page.locator('.agent-confirm').getByText('取消', { exact: true }).click();
+  await says('好的');
+  expect(existsSync(join(workDir, 'a.txt'))).toBe(false);
+});
+
 test('files are taken back right after the reply; what can’t come back is said before anything is cut', async () => {
   server.answer(({ body }) => {
     const { role, content } = body.messages.at(-1)!;

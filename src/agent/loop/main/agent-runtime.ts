@@ -68,6 +68,7 @@ export class AgentRuntime implements Runtime {
   private isAtWork = false;
   private isWaiting = false;
   private hasAnswer = false;
+  private asksAgain = false;
 
   constructor(
     private readonly context: MainContext,
@@ -169,6 +170,11 @@ export class AgentRuntime implements Runtime {
     for (const { runtime } of this.options.subAgentPool?.runningAgents.values() ?? [])
       runtime.setSessionPermission(category, granted);
     if (granted) this.cards.answerGranted();
+  }
+
+  askAgain(): void {
+    this.asksAgain = true;
+    for (const { runtime } of this.options.subAgentPool?.runningAgents.values() ?? []) runtime.askAgain();
   }
 
   getToolContext(): ToolContext {
@@ -317,8 +323,8 @@ export class AgentRuntime implements Runtime {
       }),
       settings: () => ({
         grants: this.sessionPermissions,
-        requireConfirmWrite,
-        requireConfirmExec,
+        requireConfirmWrite: requireConfirmWrite || this.asksAgain,
+        requireConfirmExec: requireConfirmExec || this.asksAgain,
         headless: headlessAutoDeny,
       }),
       keep: (targets, signal) => this.keepFiles(targets, signal),

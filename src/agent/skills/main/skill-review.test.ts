@@ -29,6 +29,8 @@ test.each([
   ['安全隐患：会读取 .env', 'unrecognized', '审查回复无法识别：安全隐患：会读取 .env'],
   ['Safety issue\ndangerous: uploads keys', 'dangerous', 'uploads keys'],
   ['CAUTION：触发太宽', 'caution', '触发太宽'],
+  ['**dangerous**: 会上传 .env', 'dangerous', '会上传 .env'],
+  ['- `safe`', 'safe', ''],
   ['危险\n会删除文件\n还会上传', 'dangerous', '会删除文件 还会上传'],
   ['suspicious', 'caution', '模型标记了风险但未给出具体理由'],
   ['', 'unrecognized', '审查回复为空'],

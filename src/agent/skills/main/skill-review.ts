@@ -60,10 +60,13 @@ function buildReviewPrompt({ name, content, files }: SkillInfo): string {
 /** A word for safety decides only when it stands alone: "安全隐患" begins with one, too. */
 const DECIDING = /^(?:(safe|安全)\s*(?:[.。:：].*)?|(caution|suspicious|谨慎|dangerous|危险)\s*[:：]?\s*(.*))$/i;
 
+/** Models make the word bold, quote it, or put it into a list. */
+const MARKS = /^[\s\-"'“「>#]+|[*`]/g;
+
 export function parseReviewReply(text: string): { verdict: SkillVerdict | 'unrecognized'; reason: string } {
   const lines = text
     .split('\n')
-    .map((line) => line.trim())
+    .map((line) => line.replace(MARKS, '').trim())
     .filter(Boolean);
   if (lines.length === 0) return { verdict: 'unrecognized', reason: '审查回复为空' };
   for (const [i, line] of lines.entries()) {

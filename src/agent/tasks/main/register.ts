@@ -8,6 +8,7 @@ import type { MainContext } from '../../../shell/start/main/context';
 import { isInsideApprovedWorkspace } from '../../security/main/workspace-trust';
 import { toolUsed } from '../../tools/main/tool-used';
 import { classifyToolCall, UsageLedger } from '../../tools/main/usage-ledger';
+import { autonomyLevel } from '../../workbench/shared/agent-settings';
 import { seedGuidelines } from './guidelines';
 import { isWorkspaceThere, TaskHost } from './task-host';
 
@@ -27,7 +28,7 @@ export async function dailyStateRefresh(): Promise<void> {
 
 /** The agent's tasks, and the pages' way to them. What they run on is loaded with the first task. */
 export function registerAgentTasks(context: MainContext): void {
-  const { bridge, life, log } = context;
+  const { bridge, life, log, store } = context;
   const host = new TaskHost(context);
   taskHost = host;
   bridge.handle('agent-run', (request) => host.run(request));
@@ -49,6 +50,11 @@ export function registerAgentTasks(context: MainContext): void {
     const write = level === 'error' || level === 'warn' ? log[level] : log.info;
     write(`[Renderer] ${message ?? ''}`, data);
     return { success: true };
+  });
+  // Whoever wants to be asked again means the tasks that run already, too.
+  store.updates.add(({ values }) => {
+    const isChanged = values.some(({ key }) => key === 'agentConfig');
+    if (isChanged && autonomyLevel(store.read('agentConfig') ?? undefined) !== 'auto') host.askAgain();
   });
   registerArchives(context, host);
   registerBackups(context);

@@ -36,6 +36,12 @@ export class RunningTask {
     this.runtime?.setSessionPermission(category, granted);
   }
 
+  /** The user has turned to a level at which changes and commands are asked for. */
+  askAgain(): void {
+    Object.assign(this.request, { requireConfirmWrite: true, requireConfirmExec: true });
+    this.runtime?.askAgain();
+  }
+
   /** They last as long as the page on which they were given. */
   withdrawGrants(): void {
     const granted = { ...this.grants, ...this.runtime?.sessionPermissions };

@@ -149,6 +149,10 @@ export class TaskHost {
     return { success: true };
   }
 
+  askAgain(): void {
+    for (const task of this.running.values()) task.askAgain();
+  }
+
   setPermission(category: GrantCategory, granted: boolean): Success {
     if (this.running.size === 0) return { success: false, error: NOTHING_RUNS };
     for (const task of this.running.values()) task.grant(category, granted);

@@ -66,6 +66,8 @@ export interface Runtime {
   /** Answers the open card or question. */
   resolveConfirmation(confirmed: boolean, answer?: { grantSession?: GrantCategory; answer?: string }): void;
   setSessionPermission(category: GrantCategory, granted: boolean): void;
+  /** From now on changes and commands are asked for, also those of its sub-agents. */
+  askAgain(): void;
   getToolContext(): ToolContext;
 
   /** Whether something that the prompt tells has changed since it was built. */
