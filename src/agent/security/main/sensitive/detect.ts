@@ -35,47 +35,18 @@ export function foldCase(text: string): string {
   });
 }
 
-/** Long runs of them would take for ever. */
-const BACKSLASHES = '\\\\{1,8}';
-
-/** How a sign may be written in JSON, in a command and in an address, as the source of an expression. */
-function formsOf(sign: string): string {
-  if (/[a-z\d]/.test(sign)) return sign;
-  const units = sign.split('').map((unit) => `${BACKSLASHES}u${unit.charCodeAt(0).toString(16).padStart(4, '0')}`);
-  const bytes = [...Buffer.from(sign)].map((byte) => `%${byte.toString(16).padStart(2, '0')}`);
-  const plain = { '\\': BACKSLASHES, '\n': `\\r?\\n|${BACKSLASHES}n` }[sign] ?? escapeRegex(sign);
-  return `(?:${plain}|${units.join('')}|${bytes.join('')})`;
-}
-
-/**
- * Finds every place of a word in texts; all in lower case. A long number counts however its digits are grouped, and a
- * sign however it is escaped.
- */
-export function finderOf(word: string): (text: string) => Span[] {
+/** Every place of a word in a text; both in lower case. A long number counts however its digits are grouped. */
+export function placesOf(word: string, text: string): Span[] {
   const plain = word.replace(/(?<=\d)[ \u00A0-](?=\d)/g, '');
-  const isNumber = /\d{7}/.test(plain);
-  const mayBeEscaped = /[^a-z\d]/.test(word);
-  let pattern: RegExp | undefined;
-  return (text) => {
-    if (isNumber || (mayBeEscaped && /[\\%]/.test(text))) {
-      pattern ??= new RegExp(sourceOf(isNumber ? plain : word, isNumber), 'g');
-      return [...text.matchAll(pattern)].map(({ 0: found, index }) => [index, index + found.length]);
-    }
-    const spans: Span[] = [];
-    for (let at = word ? text.indexOf(word) : -1; at >= 0; at = text.indexOf(word, at + word.length)) {
-      spans.push([at, at + word.length]);
-    }
-    return spans;
-  };
-}
-
-function sourceOf(word: string, hasGaps: boolean): string {
-  const signs = [...word];
-  const between = (sign: string, before = ''): string => {
-    if (/\d/.test(sign) && /\d/.test(before)) return hasGaps ? GAP : '';
-    return before && /[^a-z\d\\]/.test(sign) ? '\\\\{0,8}' : '';
-  };
-  return signs.map((sign, at) => between(sign, signs[at - 1]) + formsOf(sign)).join('');
+  if (/\d{7}/.test(plain)) {
+    const source = escapeRegex(plain).replace(/(?<=\d)(?=\d)/g, GAP);
+    return [...text.matchAll(new RegExp(source, 'g'))].map(({ 0: found, index }) => [index, index + found.length]);
+  }
+  const spans: Span[] = [];
+  for (let at = word ? text.indexOf(word) : -1; at >= 0; at = text.indexOf(word, at + word.length)) {
+    spans.push([at, at + word.length]);
+  }
+  return spans;
 }
 
 /**

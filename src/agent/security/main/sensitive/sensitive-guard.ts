@@ -14,9 +14,9 @@ import {
 import type { AuditFields } from '../ledger/audit-log';
 import { BUILTIN_PREFIX, BUILTIN_RULES } from './builtin-rules';
 import {
-  finderOf,
   foldCase,
   normalizeForDetect,
+  placesOf,
   type SensitiveHit,
   type Source,
   sourceOfRule,
@@ -24,6 +24,7 @@ import {
 } from './detect';
 import { mapTexts } from './map-texts';
 import { compileRuleRegex, type PatternSearch, type Span, spansOf } from './patterns';
+import { viewsOf } from './unescaped';
 
 /** Ciphertexts are Base64. Both may throw. */
 export interface VaultCipher {
@@ -242,9 +243,7 @@ export class SensitiveGuard {
     this.load();
     const normalized = texts.map(normalizeForDetect);
     const rules = this.userRules.filter(isDetecting);
-    const words = new Map(
-      rules.filter(({ capability }) => capability === 'keyword').map((rule) => [rule, wordsOf(rule).map(finderOf)]),
-    );
+    const keywords = rules.filter(({ capability }) => capability === 'keyword');
     const patterns = rules.filter(({ capability }) => capability === 'regex');
     const secrets = this.openVault(onClosed);
     const own =
@@ -253,11 +252,11 @@ export class SensitiveGuard {
         : [];
     return texts.map((text, at) => {
       const plain = normalized[at]!;
-      const folded = words.size + secrets.length > 0 ? foldCase(plain) : '';
+      const views = keywords.length + secrets.length > 0 ? viewsOf(foldCase(plain)) : [];
+      const placesOfWord = (word: string): Span[] =>
+        views.flatMap((view) => placesOf(word, view.text).map(view.placeOf));
       const placesOfRule = (rule: SensitiveRule): Span[] =>
-        rule.capability === 'regex'
-          ? (own[at]?.[patterns.indexOf(rule)] ?? [])
-          : (words.get(rule) ?? []).flatMap((find) => find(folded));
+        rule.capability === 'regex' ? (own[at]?.[patterns.indexOf(rule)] ?? []) : wordsOf(rule).flatMap(placesOfWord);
       const allowed = rules.filter(isAllowing).flatMap(placesOfRule);
       const isAllowed = ([start, end]: Span): boolean => allowed.some(([from, to]) => from <= start && end <= to);
       const spans: [Source, Span[]][] = [
@@ -267,7 +266,7 @@ export class SensitiveGuard {
           .map((rule): [Source, Span[]] => [sourceOfRule(rule), placesOfRule(rule)]),
       ].map(([source, places]) => [source, places.filter((place) => !isAllowed(place))]);
       // What was registered as a secret stays one.
-      spans.push(...secrets.map(({ source, find }): [Source, Span[]] => [source, find(folded)]));
+      spans.push(...secrets.map(({ source, word }): [Source, Span[]] => [source, placesOfWord(word)]));
       return spans.flatMap(([source, places]) =>
         places.map(([start, end]): SensitiveHit => ({ ...source, start, end, plaintext: text.slice(start, end) })),
       );
@@ -275,13 +274,12 @@ export class SensitiveGuard {
   }
 
   /** The vault's plain texts for one search; they aren't kept. */
-  private openVault(onClosed: (entryId: string) => void): { source: Source; find(text: string): Span[] }[] {
+  private openVault(onClosed: (entryId: string) => void): { source: Source; word: string }[] {
     return this.entries.flatMap(({ id, name, ciphertext }) => {
       try {
         // Blanks are pasted along, and one of blanks alone would fit in every indented line.
         const word = foldCase(normalizeForDetect(this.cipher!.decrypt(ciphertext))).trim();
-        const source: Source = { ruleId: `vault:${id}`, name: name || '敏感条目', kind: 'entry' };
-        return word ? [{ source, find: finderOf(word) }] : [];
+        return word ? [{ source: { ruleId: `vault:${id}`, name: name || '敏感条目', kind: 'entry' }, word }] : [];
       } catch {
         onClosed(id);
         return [];
