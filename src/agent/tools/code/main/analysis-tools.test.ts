@@ -111,7 +111,8 @@ test('dependencies are compared with what the code imports', async () => {
   };
   const { call, path } = workspace({
     'package.json': `\uFEFF${JSON.stringify(manifest)}`,
-    'a.js': `require('beta'); import 'alpha/fp'; import x from "@scope/name/deep"; import './local'; import fs from 'fs'`,
+    'App.vue': `<template><a href="http://x">it's</a></template>\n<script setup>\nimport { b } from 'beta'\n</script>`,
+    'a.js': `import 'alpha/fp'; import x from "@scope/name/deep"; import './local'; import fs from 'fs'`,
     'dist/b.js': `require('gamma')`,
     'node_modules/beta/package.json': '{"dependencies":{"delta":"1"}}',
   });

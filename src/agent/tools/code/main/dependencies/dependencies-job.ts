@@ -21,6 +21,9 @@ export interface DependencyRequest {
   includeDev: boolean;
 }
 
+/** Components hold code, too. */
+const CODE = /\.(?:[cm]?[jt]sx?|vue|svelte|astro)$/i;
+
 /** Paths, "node:fs" and names that only the project's own tools know are none. */
 const PACKAGE_NAME = /^(?:@[\w.~-]+\/)?[\w~-][\w.~-]*$/;
 
@@ -57,7 +60,7 @@ class Project {
 
   codeFiles(): Generator<SourceFile> {
     const passesOver = (name: string): boolean => name.startsWith('.') || name === 'node_modules' || name === 'dist';
-    return sourceFiles(this.folder, { guard: this.guard, extensions: /\.[cm]?[jt]sx?$/i, passesOver });
+    return sourceFiles(this.folder, { guard: this.guard, extensions: CODE, passesOver });
   }
 
   /** What an installed package depends on itself. */

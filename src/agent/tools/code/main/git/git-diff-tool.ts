@@ -86,8 +86,11 @@ async function diffOf(repository: Repository, args: JsonRecord, context: ToolCon
   }
   if (!output.trim()) {
     const none = { has_changes: false, target };
-    if (!file || (await isTracked(repository, file)))
-      return { success: true, ...none, message: `没有变更 (${LABELS.get(target) ?? target})` };
+    if (!file || (await isTracked(repository, file))) {
+      const isStaged = isPlain && (await repository.ask('diff', '--cached', '--name-only'));
+      const more = isStaged ? '。已暂存的变更要用 target="staged" 看' : '';
+      return { success: true, ...none, message: `没有变更 (${LABELS.get(target) ?? target})${more}` };
+    }
     const top = await topOf(repository);
     if ([repository.folder, top].some((folder) => existsSync(resolve(folder, file))))
       return { success: true, ...none, message: `${file} 是新的，还没有加入 git，所以没有可以比较的` };

@@ -74,6 +74,7 @@ test('a diff is counted whole and shown in part, whatever the user has set', asy
   });
   renameSync(path('x b/y.txt'), path('my new file.txt'));
   git('add', '.');
+  expect((await call(diff, {})).message).toBe('没有变更 (工作区)。已暂存的变更要用 target="staged" 看');
   expect(await call(diff, { target: 'staged', file_path: '.' })).toMatchObject({
     files: [
       { new_path: 'a.txt' },
