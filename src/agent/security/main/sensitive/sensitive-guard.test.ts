@@ -127,6 +127,7 @@ test.each([
   ['JSON within JSON', JSON.stringify(JSON.stringify('Zh@ng\\"三 1/2'))],
   ['JSON of plain signs', '{"pw": "Zh@ng\\\\\\"\\u4E09 1\\/2"}'],
   ['an address', `db://me:${encodeURIComponent('Zh@ng\\"三 1/2')}@host`],
+  ['XML', '<password>Zh@ng\\&quot;&#19977; 1/2</password>'],
   ['a command', 'mysql -pZh\\@ng\\\\\\"三\\ 1/2'],
 ])('a secret is found however it is escaped: %s', async (_where, text) => {
   const guard = open();

@@ -2,11 +2,14 @@ import { firstPlace } from '../../../../base/data/shared/first-place';
 import { foldCase, normalizeForDetect } from './detect';
 import type { Span } from './patterns';
 
-/** A sign as JSON, a shell or an address writes it, in lower case. */
+const ENTITIES: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" };
+
+/** A sign as JSON, a shell, an address or XML writes it, in lower case. */
 const ESCAPED = new RegExp(
   [
-    '\\\\(?:u([\\da-f]{4})|([^a-z\\d])|n)',
+    '\\\\(?:u([\\da-f]{4})|(?!&[#\\w]+;)([^a-z\\d])|n)',
     '%[0-7][\\da-f]|%[cd][\\da-f]%[89ab][\\da-f]|%e[\\da-f](?:%[89ab][\\da-f]){2}|%f[0-4](?:%[89ab][\\da-f]){3}',
+    `&(?:${Object.keys(ENTITIES).join('|')}|#\\d{2,5}|#x[\\da-f]{2,4});`,
   ].join('|'),
   'g',
 );
@@ -46,5 +49,9 @@ function unescaped(text: string): View | null {
   return { text: plain, placeOf: ([start, end]) => [before(start), before(end)] };
 }
 
-const meantBy = (written: string): string =>
-  written === '\\n' ? '\n' : Buffer.from(written.replaceAll('%', ''), 'hex').toString();
+function meantBy(written: string): string {
+  if (written === '\\n') return '\n';
+  if (written.startsWith('%')) return Buffer.from(written.replaceAll('%', ''), 'hex').toString();
+  const name = written.slice(1, -1);
+  return ENTITIES[name] ?? String.fromCharCode(Number(name.replace('#x', '0x').replace('#', '')));
+}
