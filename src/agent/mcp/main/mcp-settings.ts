@@ -100,7 +100,7 @@ export class McpSettings {
     const context = { mcpManager: new McpManager(this.context) } as ToolContext;
     const { success, message, error } = await new MCPManageTool().call(args, context);
     if (!success) throw new Error(error ?? '');
-    this.firstStarts.begin(String(name));
+    this.firstStarts.begin(nameOf(name));
     return { message: message ?? '' };
   }
 

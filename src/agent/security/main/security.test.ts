@@ -48,6 +48,19 @@ test('the first who needs it sets it up; decisions about paths are recorded, all
   expect(starts).toBe(1);
 });
 
+test('a centre that is set up anew goes on in the ledger behind what the old one still had to write', async () => {
+  const centre = await loadCentre();
+  const report = (eventType: string): void => centre.auditRecord({ category: 'file', eventType });
+  centre.initSecurityLater(() => ({ userData }));
+  for (const event of ['a', 'b', 'c']) report(event);
+  centre.initSecurityLater(() => ({ userData }));
+  report('d');
+  const ledger = centre.getAudit()!;
+  const { entries } = await ledger.search({ category: 'file' });
+  expect(entries.map(({ eventType }) => eventType)).toEqual(['d', 'c', 'b', 'a']);
+  expect(await ledger.verify()).toMatchObject({ ok: true });
+});
+
 test('the switches in the settings count at each call: off only when they are false', async () => {
   const centre = await loadCentre();
   let config: unknown = null;

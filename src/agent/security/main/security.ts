@@ -50,17 +50,15 @@ export function initSecurity(options: SecurityOptions): SecurityCentre {
     }
   };
   const audit = new AuditLog({ dir: join(userData, 'security'), logger, clean: cleanDetail });
-  const auditRecord = (fields: AuditFields): void => void audit.record(fields);
   const parts = { userData, cipher, onDamaged, onUnreadable, auditRecord };
   audit.init().catch((error) => warn('审计账本初始化失败（fail-open，继续无审计运行）', error));
   readAgentConfig = options.readAgentConfig ?? readAgentConfig;
-  centre = {
-    audit,
-    config: orNull(() => new SecurityConfig(parts), '规则配置加载失败（fail-open，空规则运行）'),
-    sensitive: orNull(() => new SensitiveGuard(parts), '敏感保护加载失败（fail-open，旁路运行）'),
-  };
+  // Its parts report to whichever ledger is open by then: two at a time would break its chain.
+  centre = { audit, config: null, sensitive: null };
+  centre.config = orNull(() => new SecurityConfig(parts), '规则配置加载失败（fail-open，空规则运行）');
+  centre.sensitive = orNull(() => new SensitiveGuard(parts), '敏感保护加载失败（fail-open，旁路运行）');
   setTimeout(() => {
-    audit.prune().catch((error) => warn('审计保留策略执行失败', error));
+    (centre?.audit ?? audit).prune().catch((error) => warn('审计保留策略执行失败', error));
   }, PRUNE_AFTER_MS).unref();
   return centre;
 }

@@ -60,10 +60,12 @@ interface Finding extends Omit<AuditBreak, 'reason'> {
   subReason?: string;
 }
 
+/** For all who write into one folder: whoever opens a ledger anew goes on behind what is still being written. */
+const queue = new KeyedQueue();
+
 /** The tamper-evident record of the security centre. Its operations run one after the other, in the order of the calls. */
 export class AuditLog {
   private readonly files: LedgerFiles;
-  private readonly queue = new KeyedQueue();
   /** Ids that entries of this run and of the open segment have. */
   private readonly seenIds = new Set<string>();
   private initialised = false;
@@ -90,7 +92,7 @@ export class AuditLog {
   }
 
   private enqueue<T>(work: () => T | Promise<T>): Promise<T> {
-    return this.queue.run('', work);
+    return queue.run(this.files.folder, work);
   }
 
   /** For what writes: a ledger whose files couldn't be read would take them all for left-overs. */
