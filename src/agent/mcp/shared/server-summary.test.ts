@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { McpServerSummary } from '../../../shell/bridge/shared/types/agent';
 import { readArguments, writeArguments } from './argument-text';
-import { serverSummary } from './server-summary';
+import { serverSummary, startSummary } from './server-summary';
 
 test.each<[Partial<McpServerSummary>, string]>([
   [{ url: 'https://mcp.test:8443/sse', type: 'sse' }, '远程·SSE·mcp.test:8443'],
@@ -10,6 +10,15 @@ test.each<[Partial<McpServerSummary>, string]>([
   [{}, '配置不完整'],
 ])('%j', (server, summary) => {
   expect(serverSummary({ args: [], ...server } as McpServerSummary)).toBe(summary);
+});
+
+test.each<[Partial<McpServerSummary>, string]>([
+  [{ tools: 3, disabled: true }, '3 个工具'],
+  [{}, '下次 Agent 任务生效'],
+  [{ disabled: true }, ''],
+  [{ authType: 'oauth', oauth: null }, ''],
+])('of a start, %j says "%s"', (server, summary) => {
+  expect(startSummary(server as McpServerSummary)).toBe(summary);
 });
 
 test.each([
