@@ -6,7 +6,7 @@ import type { McpServerInput } from '../../../shell/bridge/shared/types/agent';
 import { type Say, setStatus } from '../../../shell/settings/page/status-line';
 import { whileBusy } from '../../../shell/ui/page/busy';
 import { keepFields } from '../../../shell/ui/page/kept-fields';
-import { readArguments } from '../shared/argument-text';
+import { readArguments, readCommandLine } from '../shared/argument-text';
 import { reportChange } from './changes';
 
 const FIELDS = ['name', 'url', 'command', 'args', 'timeout'] as const;
@@ -39,12 +39,12 @@ function close(): void {
 
 function read(): McpServerInput {
   const [name, url, line, more, timeout] = FIELDS.map((each) => field(each).value.trim()) as string[];
-  // Guides give the whole line, with its arguments. A path may have blanks of its own.
-  const [, command = line, args = ''] = /^([\w.]+)\s+(.+)$/.exec(line!) ?? [];
+  const { env, command, args } = readCommandLine(line!);
   return {
     name,
     ...(url && { url }),
-    ...(command && { command, args: readArguments(`${args} ${more}`) }),
+    ...(command && { command, args: [...args, ...readArguments(more!)] }),
+    ...(Object.keys(env).length > 0 && { env }),
     ...(timeout && { timeout: Number(timeout) }),
   };
 }

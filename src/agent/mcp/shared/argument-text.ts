@@ -1,3 +1,5 @@
+import { ALLOWED_MCP_COMMANDS, normalizeCommandBase } from './start-gate';
+
 /**
  * Arguments as they are typed: apart by blanks, those with blanks in quotes, which may be Chinese ones. A quote that stays
  * open is a character.
@@ -20,3 +22,25 @@ function written(argument: string): string {
         .join(`'"'`)
     : `'${argument}'`;
 }
+
+interface CommandLine {
+  /** Set for this program alone, as a shell understands it. */
+  env: Record<string, string>;
+  command: string;
+  args: string[];
+}
+
+/** The line that a guide gives, with its arguments. The path of a program may have blanks of its own. */
+export function readCommandLine(line: string): CommandLine {
+  const [variables = ''] = /^(?:[a-z_]\w*=(?:"[^"]*"|'[^']*'|\S)*\s+)*/i.exec(line) ?? [];
+  const env = readArguments(variables).map((variable) => /^(.*?)=(.*)$/s.exec(variable)!.slice(1));
+  const rest = line.slice(variables.length);
+  const ends = [...rest.matchAll(/(?=\s)|$/g)].map(({ index }) => index);
+  const isProgram = (end: number): boolean => isLauncher(rest.slice(0, end).replace(/^["']|["']$/g, ''));
+  const end = ends.find(isProgram) ?? /^[\w.]+(?=\s)/.exec(rest)?.[0].length ?? rest.length;
+  const command = rest.slice(0, end).replace(/^(["'])(.*)\1$/, '$2');
+  return { env: Object.fromEntries(env), command, args: readArguments(rest.slice(end)) };
+}
+
+const isLauncher = (program: string): boolean =>
+  (ALLOWED_MCP_COMMANDS as readonly string[]).includes(normalizeCommandBase(program));

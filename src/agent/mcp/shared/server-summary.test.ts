@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { McpServerSummary } from '../../../shell/bridge/shared/types/agent';
-import { readArguments, writeArguments } from './argument-text';
+import { readArguments, readCommandLine, writeArguments } from './argument-text';
 import { serverSummary, startSummary } from './server-summary';
 
 test.each<[Partial<McpServerSummary>, string]>([
@@ -31,6 +31,19 @@ test.each([
 ])('the arguments %j are held together by quotes, and shown so that they mean the same', (text, args) => {
   expect(readArguments(text)).toEqual(args);
   expect(readArguments(writeArguments(args))).toEqual(args);
+});
+
+test.each<[string, string, string[], object?]>([
+  ['npx', 'npx', []],
+  ['npx -y "a b"', 'npx', ['-y', 'a b']],
+  ['/usr/local/bin/npx -y x', '/usr/local/bin/npx', ['-y', 'x']],
+  ['C:\\Program Files\\nodejs\\node.exe server.js', 'C:\\Program Files\\nodejs\\node.exe', ['server.js']],
+  ['"C:\\Program Files\\nodejs\\npx.cmd" -y x', 'C:\\Program Files\\nodejs\\npx.cmd', ['-y', 'x']],
+  [`API_KEY=abc NAME='a b' uvx x --k=v`, 'uvx', ['x', '--k=v'], { API_KEY: 'abc', NAME: 'a b' }],
+  ['bash -c ls', 'bash', ['-c', 'ls']],
+  ['', '', []],
+])('the line %j starts a server', (line, command, args, env = {}) => {
+  expect(readCommandLine(line)).toEqual({ env, command, args });
 });
 
 test('quotes of both kinds stay what they are', () => {
