@@ -58,12 +58,13 @@ function keepDrafts(): void {
   }
 }
 
-/** Whether something typed or picked waits to be saved. */
-export const holdsTypedRules = (): boolean => [...sections.values()].some(({ isTouched }) => isTouched);
+/** Whether something typed or picked waits to be saved, also from before the last restart. */
+export const holdsTypedRules = (): boolean =>
+  RULE_CATS.some(({ category }) => sections.get(category)?.isTouched ?? findFormDraft(DRAFT, category) !== undefined);
 
 export function dropTypedRules(): void {
   for (const section of sections.values()) section.isTouched = false;
-  keepDrafts();
+  for (const { category } of RULE_CATS) keepFormDraft(DRAFT, category);
 }
 
 /** `kept`: what was typed into other categories, and isn't saved yet, stays. */

@@ -14,7 +14,8 @@ const invoke = vi.fn(async (channel: string, wanted?: unknown) => {
 vi.mock('../../../shell/bridge/page/bridge', () => ({ bridge: { ipc: { invoke, on: () => {} } } }));
 const showConfirm = vi.fn(async (_question: string) => true);
 const showAlert = vi.fn(async (_text: string) => {});
-vi.mock('../../../shell/ui/page/dialogs', () => ({ showConfirm, showAlert }));
+const askToDiscard = vi.fn(async () => true);
+vi.mock('../../../shell/ui/page/dialogs', () => ({ showConfirm, showAlert, askToDiscard }));
 Element.prototype.scrollIntoView = () => {};
 
 const byId = <E extends HTMLElement = HTMLInputElement>(id: string): E => document.getElementById(id) as E;
@@ -95,6 +96,17 @@ test('a level that would replace own rules asks first', async () => {
   expect(sent('security:set-security-level')).toEqual([]);
   strict.click();
   expect(await lastSent('security:set-security-level')).toBe('strict');
+});
+
+test('rules that were typed before a restart are asked about, and gone with the new level', async () => {
+  const { Store } = await import('../../../shell/store/page/store');
+  const draft = { form: 'security-rules', id: 'file', typed: { rows: [] }, seen: {}, savedAt: Date.now() };
+  void Store.save('formDrafts', [draft]);
+  answers['security:set-security-level'] = { ok: true, revision: 8 };
+  document.querySelector<HTMLInputElement>('[value="strict"]')!.click();
+  expect(await lastSent('security:set-security-level')).toBe('strict');
+  expect(askToDiscard).toHaveBeenCalledOnce();
+  expect(Store.load('formDrafts')).toEqual([]);
 });
 
 test('a category is saved against what was loaded; unsaved changes of the others stay', async () => {
