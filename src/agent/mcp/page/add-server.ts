@@ -6,7 +6,7 @@ import type { McpServerInput } from '../../../shell/bridge/shared/types/agent';
 import { type Say, setStatus } from '../../../shell/settings/page/status-line';
 import { whileBusy } from '../../../shell/ui/page/busy';
 import { keepFields } from '../../../shell/ui/page/kept-fields';
-import { readArguments, readCommandLine } from '../shared/argument-text';
+import { readArguments } from '../shared/argument-text';
 import { reportChange } from './changes';
 
 const FIELDS = ['name', 'url', 'command', 'args', 'timeout'] as const;
@@ -38,13 +38,11 @@ function close(): void {
 }
 
 function read(): McpServerInput {
-  const [name, url, line, more, timeout] = FIELDS.map((each) => field(each).value.trim()) as string[];
-  const { env, command, args } = readCommandLine(line!);
+  const [name, url, command, more, timeout] = FIELDS.map((each) => field(each).value.trim()) as string[];
   return {
     name,
     ...(url && { url }),
-    ...(command && { command, args: [...args, ...readArguments(more!)] }),
-    ...(Object.keys(env).length > 0 && { env }),
+    ...(command && { command, args: readArguments(more!) }),
     ...(timeout && { timeout: Number(timeout) }),
   };
 }

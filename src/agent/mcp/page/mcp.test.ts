@@ -75,8 +75,8 @@ test('a preset gets the key that is its own', async () => {
 
 test('servers are added, switched off and deleted; a refusal is told in the words of the main process', async () => {
   type('mcp-server-name', 'my');
-  type('mcp-server-command', 'npx -y');
-  type('mcp-server-args', ' x "/我的 资料"');
+  type('mcp-server-command', 'npx -y x');
+  type('mcp-server-args', ' "/我的 资料"');
   type('mcp-server-timeout', '300000');
   const save = document.getElementById('mcp-server-save')!;
   answers['mcp-server-add'] = { ok: false, message: '名字已被使用' };
@@ -99,7 +99,7 @@ test('servers are added, switched off and deleted; a refusal is told in the word
   save.click();
   save.click();
   await says('本地·npx -y x "/我的 资料"');
-  const added = { name: 'my', command: 'npx', args: ['-y', 'x', '/我的 资料'], timeout: 300_000 };
+  const added = { name: 'my', command: 'npx -y x', args: ['/我的 资料'], timeout: 300_000 };
   expect(invoke.mock.calls.filter(([channel]) => channel === 'mcp-server-add')).toEqual([['mcp-server-add', added]]);
 
   answers['mcp-server-toggle'] = { ok: true, message: '' };

@@ -48,6 +48,12 @@ test.each<[string, object, object | string]>([
     { server_name: 'a', command: 'C:\\Tools\\npx.cmd', args: [5] },
     { command: 'C:\\Tools\\npx.cmd', args: ['5'] },
   ],
+  [
+    'a local server by its whole line',
+    { server_name: 'a', command: 'KEY=abc npx -y x', args: ['--all'], env: { B: 1 } },
+    { command: 'npx', args: ['-y', 'x', '--all'], env: { KEY: expect.any(String), B: expect.any(String) } },
+  ],
+  ['code in a line', { server_name: 'a', command: 'node -e x' }, '检测到内联执行参数'],
 ])('adding %s', async (_name, args, expected) => {
   const { app, act } = start({ old: {} });
   const result = await act('add', args);

@@ -1,7 +1,8 @@
-import { errorMessage, isRecord, type JsonRecord } from '../../../../base/data/shared/objects';
+import { errorMessage, isRecord, type JsonRecord, recordOf } from '../../../../base/data/shared/objects';
 import { trimmed } from '../../../../base/data/shared/text';
 import type { McpServerConfig } from '../../../mcp/main/config-file';
 import type { McpManager } from '../../../mcp/main/mcp-manager';
+import { readCommandLine } from '../../../mcp/shared/argument-text';
 import { isSafeForLogin, shownAddress, validateMcpUrl } from '../../../mcp/shared/server-address';
 import { validateStdioServerConfig } from '../../../mcp/shared/start-gate';
 import type { ToolRegistry } from '../../main/registry';
@@ -242,10 +243,16 @@ function plannedServer({ manager, name, args }: Call): PlannedServer | ToolResul
 const AFTERWARDS = '添加后需要 connect 才会加载工具。重启Lorwen也会自动连接。';
 
 function localServer(name: string, args: JsonRecord, more: object): PlannedServer | ToolResult {
-  const { ok, error, hint, safeEnv, droppedEnvKeys } = validateStdioServerConfig(args);
+  // Many give the whole line here.
+  const line = readCommandLine(String(args.command).trim());
+  const given = {
+    command: line.command,
+    args: [...line.args, ...(Array.isArray(args.args) ? args.args.map(String) : [])],
+    env: { ...line.env, ...recordOf(args.env) },
+  };
+  const { ok, error, hint, safeEnv, droppedEnvKeys } = validateStdioServerConfig(given);
   if (!ok) return failure(error!, { hint });
-  const list = Array.isArray(args.args) ? args.args.map(String) : [];
-  const entry: McpServerConfig = { command: String(args.command), args: list, env: safeEnv, ...more };
+  const entry: McpServerConfig = { ...given, env: safeEnv, ...more };
   const dropped = droppedEnvKeys.length > 0 && `（注意：出于安全考虑已过滤环境变量 ${droppedEnvKeys.join(', ')}）`;
   const message = `已添加 MCP 服务器配置: ${name}。使用 action: "connect" 连接。`;
   return { entry, result: { success: true, server_name: name, message, note: AFTERWARDS + (dropped || '') } };
