@@ -95,8 +95,15 @@ function isOrdered(value: unknown, operand: unknown, compare: (a: number | strin
   const areTexts = typeof value === 'string' && typeof operand === 'string';
   if (!areTexts || !(Number.isNaN(one) || Number.isNaN(other))) return compare(one, other);
   const areDays = [value, operand].every((text) => /^\d/.test(text));
-  return areDays ? compare(evenly(value), evenly(operand)) : compare(value, operand);
+  return areDays ? compare(upTo(operand, value), evenly(operand)) : compare(value, operand);
 }
+
+/** A day or a month without a time means all of it. */
+const isWholeDay = (text: string): boolean => /^\d{4}[-/.年]\d{1,2}(?:[-/.月]\d{1,2}日?|月)?$/.test(text);
+
+/** A time, said no closer than a day is. */
+const upTo = (day: string, time: string): string =>
+  isWholeDay(day) ? evenly(time).slice(0, evenly(day).length) : evenly(time);
 
 /** "2026/3/5" as "2026-03-05", so that it comes before "2026-10-01". */
 const evenly = (text: string): string =>
@@ -122,6 +129,10 @@ function looselyEqual(value: unknown, operand: unknown): boolean {
   if (value === undefined || value === null || operand === null) return (value ?? null) === operand;
   if (typeof value === 'object' || typeof operand === 'object')
     return JSON.stringify(value) === JSON.stringify(operand);
+  if (typeof value === 'string' && typeof operand === 'string')
+    return (
+      value === operand || (isWholeDay(operand) && /^\d{4}\D/.test(value) && upTo(operand, value) === evenly(operand))
+    );
   return typeof value === typeof operand
     ? value === operand
     : String(value) === String(operand) || numberOf(value) === numberOf(operand);

@@ -41,6 +41,19 @@ test.each<[object, number[]]>([
   expect(ids(filter as never)).toEqual(found);
 });
 
+test.each<[string | object, number]>([
+  ['2026-03-31', 2],
+  ['2026/3/31', 2],
+  [{ between: ['2026-03-01', '2026-03-31'] }, 3],
+  [{ '<=': '2026-03' }, 3],
+  [{ '>': '2026-03-31' }, 1],
+  [{ '>=': '2026-03-31T12:00' }, 2],
+  [{ '!=': '2026-03-31' }, 2],
+])('a day stands for all of it: %j', (on, count) => {
+  const times = ['2026-03-01', '2026-03-31', '2026-03-31T20:00:00', '2026-04-01 00:00'].map((on) => ({ on }));
+  expect(ask(times, { filter: { on } }).data).toHaveLength(count);
+});
+
 const users = { users: [{ name: '甲', age: 3 }, { age: 5 }, { name: '乙' }], one: { a: 1 }, list: [[1, 2], 3] };
 test.each<[string, unknown]>([
   ['users.*.name', ['甲', '乙']],
