@@ -1,3 +1,4 @@
+import { localStamp } from '../../../../../base/data/shared/dates';
 import { isRecord, type JsonRecord } from '../../../../../base/data/shared/objects';
 import { amount, field, membersOf } from './members';
 
@@ -76,15 +77,26 @@ function testsOf(items: readonly unknown[], name: string, condition: unknown): F
     const isWritten = sign !== undefined && !items.some((item) => field(item, name) === condition);
     return isWritten
       ? testsOf(items, name, { [sign]: operand })
-      : [{ name, fits: (value) => isEqual(value, condition) }];
+      : [{ name, fits: (value) => isEqual(asAsked(value, condition), condition) }];
   }
   return Object.entries(condition).flatMap(([key, operand]) => {
     const test = operatorOf(key);
-    if (test) return [{ name, fits: (value: unknown) => test(value, operand) }];
+    if (test) return [{ name, fits: (value: unknown) => test(asAsked(value, operand), operand) }];
     const inner = `${name}.${key}`;
     if (isThere(inner)) return testsOf(items, inner, operand);
     throw new Error(`filter 里不认识 "${key}"。可以用：${Object.keys(OPERATORS).join('、')}`);
   });
+}
+
+const FIRST_SECOND = 1e9; // in 2001
+const FIRST_MS = 1e11;
+
+/** Many files count their times in seconds or thousandths: where a day is asked for, they are told as people write them. */
+function asAsked(value: unknown, operand: unknown): unknown {
+  const isTime = typeof value === 'number' && value >= FIRST_SECOND;
+  if (!isTime || ![operand].flat().every((text) => /^\d{4}[-/年]\d{1,2}/.test(String(text)))) return value;
+  const date = new Date(value < FIRST_MS ? value * 1000 : value);
+  return Number.isNaN(date.getTime()) ? value : localStamp(date);
 }
 
 /** Two texts by their characters, unless both are numbers; everything else by its number. */
@@ -110,6 +122,7 @@ const evenly = (text: string): string =>
   text
     .replace(/[年月/.]/g, '-')
     .replace(/日/g, '')
+    .replace(/(?<=\d)T(?=\d)/, ' ')
     .replace(/\d+/g, (digits) => digits.padStart(12, '0'));
 
 const numberOf = (value: unknown): number =>

@@ -52,6 +52,10 @@ test.each<[string | object, number]>([
 ])('a day stands for all of it: %j', (on, count) => {
   const times = ['2026-03-01', '2026-03-31', '2026-03-31T20:00:00', '2026-04-01 00:00'].map((on) => ({ on }));
   expect(ask(times, { filter: { on } }).data).toHaveLength(count);
+  for (const unit of [1, 1000]) {
+    const counted = times.map(({ on }) => ({ on: new Date(on.length > 10 ? on : `${on} 00:00`).getTime() / unit }));
+    expect(ask(counted, { filter: { on } }).data).toHaveLength(count);
+  }
 });
 
 const users = { users: [{ name: '甲', age: 3 }, { age: 5 }, { name: '乙' }], one: { a: 1 }, list: [[1, 2], 3] };
