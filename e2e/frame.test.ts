@@ -234,6 +234,51 @@ test('the keyboard stays inside the top dialog and returns to where it came from
   await expect.poll(focused).toBe('navbar-hamburger');
 });
 
+test('whatever is called for while a question stands turns it down, and Enter there agrees to nothing', async () => {
+  const keys = ['Control+k', 'Control+Shift+N'];
+  for (const key of keys) {
+    await ask(key, 'showConfirm', '清空回收站？');
+    await page.waitForSelector('#confirm-modal.show .modal-content:not([inert])');
+    await page.keyboard.press(key);
+    await page.waitForSelector('#confirm-modal', { state: 'hidden' });
+    await page.keyboard.press('Enter');
+    await page.keyboard.press('Escape');
+    await expect.poll(() => page.locator('.modal.show').count()).toBe(0);
+  }
+  expect(await answers()).toMatchObject(Object.fromEntries(keys.map((key) => [key, false])));
+});
+
+test('what opens by itself under a question leaves it the keys', async () => {
+  await ask('below', 'showConfirm', '清空回收站？');
+  await page.waitForSelector('#confirm-modal.show .modal-content:not([inert])');
+  await page.evaluate(() => window.openSearch?.());
+  await page.waitForSelector('#search-modal.show');
+  await page.keyboard.type('a');
+  expect(await page.textContent('#search-modal-input')).toBe('');
+  await page.keyboard.press('Escape');
+  await expect.poll(answers).toMatchObject({ below: false });
+  await expect.poll(() => page.evaluate(() => document.activeElement?.id)).toBe('search-modal-input');
+  await page.keyboard.press('Escape');
+  await page.waitForSelector('#search-modal', { state: 'hidden' });
+});
+
+test('the question about a typed text keeps the keyboard, though the text lies below it', async () => {
+  await ask('renamed', 'showPrompt', '新文件夹', '读书');
+  await page.waitForSelector('#prompt-modal.show');
+  await page.keyboard.type('旅行');
+  await page.keyboard.press('Escape');
+  await page.waitForSelector('#confirm-modal.show .modal-content:not([inert])');
+  const order = [];
+  for (let step = 0; step < 3; step++) {
+    await page.keyboard.press('Tab');
+    order.push(await page.evaluate(() => document.activeElement?.id));
+  }
+  expect(order).toEqual(['confirm-cancel', 'confirm-ok', 'confirm-cancel']);
+  await page.keyboard.press('Shift+Tab');
+  await page.keyboard.press('Enter');
+  await expect.poll(answers).toMatchObject({ renamed: null });
+});
+
 test('Escape in a question for a text closes nothing below', async () => {
   await page.evaluate(() => window._animOpen?.(document.getElementById('pet-records-modal')!));
   await ask('text', 'showPrompt', '新文件夹');

@@ -1,5 +1,5 @@
-import { openDialogs } from './outside';
-import { UNASKED } from './presses';
+import { dialogsFromTop, openDialogs } from './outside';
+import { isPassedBy } from './presses';
 
 const CONTROLS = [
   'a[href]',
@@ -16,8 +16,7 @@ const isVisible = (element: HTMLElement): boolean =>
 const controlsOf = (dialog: HTMLElement): HTMLElement[] =>
   [...dialog.querySelectorAll<HTMLElement>(CONTROLS)].filter(isVisible);
 
-/** Of two dialogs on one layer the later one is drawn on top. */
-const topDialog = (): HTMLElement | undefined => openDialogs().filter(isVisible).at(-1);
+const topDialog = (): HTMLElement | undefined => dialogsFromTop().find(isVisible);
 
 const open = new WeakSet<HTMLElement>();
 /** Where the focus was when a dialog last opened, and what follows there. */
@@ -47,7 +46,10 @@ function opened(dialog: HTMLElement): void {
   const controls = [...document.querySelectorAll<HTMLElement>(CONTROLS)];
   const following = origin ? controls.slice(controls.indexOf(origin) + 1) : [];
   cameFrom.set(dialog, { origin: origin === document.body ? null : origin, following });
-  if (!isInside && !dialog.hasAttribute(UNASKED)) focusFirst(dialog);
+  const isOnTop = dialogsFromTop().find((other) => !isPassedBy(other)) === dialog;
+  if (isOnTop && !isInside) focusFirst(dialog);
+  // One that opens by itself under a question must not get the keys that are meant for that.
+  if (!isOnTop && isInside) origin?.focus();
 }
 
 function closed(dialog: HTMLElement): void {

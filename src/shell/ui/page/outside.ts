@@ -12,8 +12,13 @@ export function dismissAll(reason: CloseReason = 'page'): void {
   for (const dialog of openDialogs()) dismiss(dialog, reason);
 }
 
-/** One that is on its way out is no longer what the user sees on top. */
 const leaves = (dialog: HTMLElement): boolean => dialog._motionClosing ?? false;
+
+/** The upper ones first. One that is on its way out is no longer what the user sees on top. */
+export const dialogsFromTop = (): HTMLElement[] =>
+  openDialogs()
+    .toReversed()
+    .sort((one, other) => Number(leaves(one)) - Number(leaves(other)) || levelOf(other) - levelOf(one));
 
 /** For what would open underneath a form that holds a text. False: the user goes on with that one. */
 export async function makeRoom(): Promise<boolean> {
@@ -38,10 +43,7 @@ export function focusShown(id: string): boolean {
 /** What Escape closes: the newest popup, else the dialog that is drawn on top. */
 export function closeTopLayer(): boolean {
   const popup = topPopup();
-  const [dialog] = openDialogs()
-    .filter((dialog) => !isPassedBy(dialog))
-    .toReversed()
-    .sort((one, other) => Number(leaves(one)) - Number(leaves(other)) || levelOf(other) - levelOf(one));
+  const dialog = dialogsFromTop().find((dialog) => !isPassedBy(dialog));
   if (popup && !(dialog && levelOf(dialog) > levelOf(popup.element))) popup.close();
   else if (dialog) void escapeFrom(dialog);
   else return false;

@@ -2,7 +2,7 @@ import { byId } from '../../../base/dom/page/elements';
 import { isComposing, isTyping } from '../../../base/dom/page/keys';
 import { modules } from '../../modules/page/modules';
 import { panelOf } from './dialog';
-import { hasAsked } from './dialogs';
+import { hasAsked, turnDownQuestion } from './dialogs';
 import { closeTopLayer, dismissAll, isAnythingOpen, openDialogs } from './outside';
 import { askPage, factOf, pageExists, parseHash, type Route, tellPage } from './pages';
 import { isPassedBy } from './presses';
@@ -57,9 +57,16 @@ interface Shortcut {
   act: (event: KeyboardEvent) => void;
 }
 
+/** For what opens something: that would lie under a question, unseen. */
+const afterQuestion =
+  (act: Shortcut['act']): Shortcut['act'] =>
+  async (event) => {
+    if (await turnDownQuestion()) act(event);
+  };
+
 /** With Ctrl or Cmd. `shift` and no Alt are asked for only where it is given. */
 const shortcuts: Shortcut[] = [
-  { key: 'n', shift: false, act: newRecord },
+  { key: 'n', shift: false, act: afterQuestion(newRecord) },
   { key: 'e', act: () => modules.exportData?.() },
   { key: 'i', act: () => modules.importData?.() },
   { key: 'f', act: searchHere },
@@ -69,7 +76,7 @@ const shortcuts: Shortcut[] = [
 
 /** For what can be called on every page. "k" is the search through everything. */
 export function registerShortcut(shortcut: Shortcut): void {
-  shortcuts.push(shortcut);
+  shortcuts.push({ ...shortcut, act: afterQuestion(shortcut.act) });
 }
 
 function openByNumber(key: string): void {
@@ -108,12 +115,17 @@ function onKey(event: KeyboardEvent): void {
   if (!event.repeat || act === undo) act(event);
 }
 
-/** Enter answers an open question with yes, unless one of its buttons has the focus and takes the key itself. */
+/**
+ * Enter answers an open question with yes, unless one of its buttons has the focus and takes the key itself, or it was
+ * pressed somewhere else.
+ */
 function agree(event: KeyboardEvent): void {
   const question = byId('confirm-modal');
-  const onButton = ['confirm-ok', 'confirm-cancel'].includes(document.activeElement?.id ?? '');
+  const focused = document.activeElement ?? document.body;
+  const isForOther = focused !== document.body && !question?.contains(focused);
+  const onButton = ['confirm-ok', 'confirm-cancel'].includes(focused.id);
   // A key held down would answer the next question, too.
-  if (!question?.classList.contains('show') || onButton || event.repeat || isPassedBy(question)) return;
+  if (!question?.classList.contains('show') || onButton || isForOther || event.repeat || isPassedBy(question)) return;
   event.preventDefault();
   if (!panelOf(question)?.inert) byId('confirm-ok')?.click();
 }
