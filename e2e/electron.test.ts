@@ -61,6 +61,19 @@ test('Windows: notices bear the shortcut’s name, text has a menu, and what wai
   expect(await written).toEqual({ volume: 0.25 });
 });
 
+test('the page hears whether its window can be seen, which the shell tells no page that is never throttled', async () => {
+  const run = await start(process.platform);
+  await opened(run);
+  const heard = run.evaluate(({ windows }) => {
+    const [window] = windows();
+    window!.webContents.heard.length = 0;
+    window!.hide();
+    window!.show();
+    return window!.webContents.heard.filter(([, channel]) => channel === 'window-seen').map(([, , args]) => args);
+  });
+  expect(await heard).toEqual([[false], [true]]);
+});
+
 // Its lock is a file, which Windows doesn't take for one.
 const testMac = test.skipIf(process.platform === 'win32');
 

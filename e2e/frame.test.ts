@@ -58,6 +58,10 @@ async function ask(name: string, call: 'showConfirm' | 'showAlert' | 'showPrompt
   );
 }
 
+/** Once a question can be answered. */
+const stands = (text: string) =>
+  page.locator('#confirm-modal.show .modal-content:not([inert])', { hasText: text }).waitFor();
+
 const answers = () => page.evaluate(() => (window as { answers?: Record<string, unknown> }).answers);
 
 test('one click answers one question; the next is asked after it', async () => {
@@ -237,8 +241,8 @@ test('the keyboard stays inside the top dialog and returns to where it came from
 test('whatever is called for while a question stands turns it down, and Enter there agrees to nothing', async () => {
   const keys = ['Control+k', 'Control+Shift+N'];
   for (const key of keys) {
-    await ask(key, 'showConfirm', '清空回收站？');
-    await page.waitForSelector('#confirm-modal.show .modal-content:not([inert])');
+    await ask(key, 'showConfirm', `要${key}吗？`);
+    await stands(`要${key}吗？`);
     await page.keyboard.press(key);
     await page.waitForSelector('#confirm-modal', { state: 'hidden' });
     await page.keyboard.press('Enter');
@@ -249,8 +253,8 @@ test('whatever is called for while a question stands turns it down, and Enter th
 });
 
 test('what opens by itself under a question leaves it the keys', async () => {
-  await ask('below', 'showConfirm', '清空回收站？');
-  await page.waitForSelector('#confirm-modal.show .modal-content:not([inert])');
+  await ask('below', 'showConfirm', '彻底删除？');
+  await stands('彻底删除？');
   await page.evaluate(() => window.openSearch?.());
   await page.waitForSelector('#search-modal.show');
   await page.keyboard.type('a');
@@ -267,7 +271,7 @@ test('the question about a typed text keeps the keyboard, though the text lies b
   await page.waitForSelector('#prompt-modal.show');
   await page.keyboard.type('旅行');
   await page.keyboard.press('Escape');
-  await page.waitForSelector('#confirm-modal.show .modal-content:not([inert])');
+  await stands('放弃刚才输入的内容？');
   const order = [];
   for (let step = 0; step < 3; step++) {
     await page.keyboard.press('Tab');
@@ -391,6 +395,19 @@ test('notices show their text as it is, three at a time', async () => {
     ['toast warning', '三'],
     ['toast error', '<b>四</b>'],
   ]);
+});
+
+test('a page that is told of its hidden window counts as hidden, until the window is back', async () => {
+  const told = () => page.evaluate(() => [document.hidden, document.visibilityState]);
+  for (const isSeen of [false, true]) {
+    const changed = page.evaluate(
+      () => new Promise<void>((done) => document.addEventListener('visibilitychange', () => done(), { once: true })),
+    );
+    await page.evaluate(() => {});
+    app.main.bridge.broadcast('window-seen', isSeen);
+    await changed;
+    expect(await told()).toEqual([!isSeen, isSeen ? 'visible' : 'hidden']);
+  }
 });
 
 test('a row that flies out is deleted once, also when the user leaves the page meanwhile', async () => {

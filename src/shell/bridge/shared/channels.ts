@@ -101,6 +101,8 @@ export interface EventChannels {
   'update-error': [failure: { message: string }];
   // shell/windows
   'open-settings': [];
+  /** At each change and after each load, where the page can't tell by itself. */
+  'window-seen': [isSeen: boolean];
   'download-ended': [download: { name: string; isSaved: boolean }];
   // shell/store; sent by the store itself after every write
   'store-external-update': [update: StoreUpdate];
@@ -381,6 +383,7 @@ export const ALLOWED_ON_CHANNELS = names<EventChannels>({
   'update-dmg-opened': 'main',
   'update-error': 'main',
   'open-settings': 'main',
+  'window-seen': 'main',
   'download-ended': 'main',
   'store-external-update': 'both',
   'agent-progress': 'both',

@@ -8,6 +8,7 @@ import { Motion } from './motion/motion';
 import { closeOnHistorySteps, closeOnOutsideEvents, keepDoubleClicksInPlace } from './outside';
 import { watchPresses } from './presses';
 import { listenForShortcuts } from './shortcuts';
+import { followWindow } from './window-seen';
 
 /** What holds on every page: how layers close, where the keyboard goes, and the menu of blank places. */
 export function registerFrame(): void {
@@ -20,6 +21,7 @@ export function registerFrame(): void {
   tellCutPastes();
   trapFocus();
   watchCovered();
+  followWindow();
   // What they open reads the data.
   document.addEventListener('store-ready', listenForShortcuts, { once: true });
   document.addEventListener('store-ready', initGlobalContextMenu, { once: true });

@@ -65,6 +65,14 @@ export function openElectronWindow(
     page.setIgnoreMenuShortcuts(refreshKeysLocked && refresh);
   });
 
+  // Pages that are never throttled count as visible also while their window is hidden.
+  const tellSeen = (): void => {
+    if (window.isDestroyed()) return;
+    page.send(EVENT_CHANNEL, 'window-seen', [window.isVisible() && !window.isMinimized()]);
+  };
+  page.on('did-finish-load', tellSeen);
+  for (const event of ['show', 'hide', 'minimize', 'restore']) window.on(event as 'show', tellSeen);
+
   return {
     name,
     browserWindow: window,
