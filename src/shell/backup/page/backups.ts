@@ -8,6 +8,7 @@ import { keyNames } from '../../store/page/key-names';
 import { usesKeyFile } from '../../store/page/store';
 import { diskReason } from '../../store/shared/disk-reason';
 import { showConfirm } from '../../ui/page/dialogs';
+import { showNotice } from '../../ui/page/notices';
 import { showToast } from '../../ui/page/toast';
 import { replaceData } from './replace-data';
 
@@ -104,7 +105,7 @@ export async function automaticBackup(): Promise<void> {
     isFailureTold = false;
   } catch (error) {
     console.warn('自动备份失败:', error);
-    if (!isFailureTold) showToast(`今天的自动备份没能完成：${diskReason(error)}`, 'error', 10_000);
+    if (!isFailureTold) void showNotice('今天的自动备份没能完成', diskReason(error));
     isFailureTold = true;
   }
 }

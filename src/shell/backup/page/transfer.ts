@@ -12,10 +12,12 @@ import { replaceData } from './replace-data';
 
 export async function exportData(): Promise<void> {
   if (!bridge) return showToast('仅桌面端可用', 'warning');
-  const withKeys = byId('settings-export-with-keys', HTMLInputElement)?.checked ?? false;
+  const keysBox = byId('settings-export-with-keys', HTMLInputElement);
   try {
-    const text = await bridge.ipc.invoke('export-data', withKeys);
+    const text = await bridge.ipc.invoke('export-data', keysBox?.checked ?? false);
     const isSaved = await offerFile(`lorwen-backup-${localDateStr()}.json`, text);
+    // It is meant for this file: the next one may be made weeks later, by a key, on another page.
+    if (isSaved && keysBox) keysBox.checked = false;
     showToast(isSaved ? '数据导出成功' : '导出的文件没有存下来，再试一次吧', isSaved ? 'success' : 'warning');
   } catch (error) {
     console.error('导出失败:', error);

@@ -92,7 +92,8 @@ export interface EventChannels {
   // shell/updates
   'update-available': [offer: UpdateOffer];
   'update-manual-mac': [offer: UpdateOffer];
-  'update-not-available': [];
+  /** `isAsked`: somebody waits for the answer. */
+  'update-not-available': [check: { isAsked: boolean }];
   'update-progress': [progress: { percent: number; transferred: number; total: number }]; // whole percent, bytes; total 0: unknown
   /** `interrupts`: a task is running that the installation would end. */
   'update-downloaded': [update: { version: string; interrupts?: boolean }];

@@ -63,6 +63,12 @@ describe('a restored record', () => {
     expect([getTrash().length, Store.load('dailyReflections')]).toEqual([1, [{ id: 'new', date: 'd' }]]);
   });
 
+  test('comes back beside others, also when none of them has an id', async () => {
+    await fill('bodyStats', { heightCm: 170, records: [{ date: 'c' }] });
+    await deleteAndRestore('bodyStat', { date: 'd' });
+    expect(disk.stored.get('bodyStats')).toEqual({ heightCm: 170, records: [{ date: 'c' }, { date: 'd' }] });
+  });
+
   test('of an unknown type stays in the bin', async () => {
     expect(await deleteAndRestore('constructor', { id: 1 })).toBe(false);
     expect(getTrash()).toHaveLength(1);

@@ -14,7 +14,7 @@ interface Home {
 function withRecord(list: unknown, record: JsonRecord, unique = 'id'): unknown[] | null {
   const others = Array.isArray(list) ? list : [];
   const twin = others.find((other) => isRecord(other) && other[unique] === record[unique]);
-  if (!twin) return [...others, record];
+  if (!twin || record[unique] === undefined) return [...others, record];
   return twin.id === record.id ? others : null;
 }
 

@@ -39,7 +39,7 @@ export function registerUpdates(context: MainContext): void {
     'open-mac-download-page',
     run((updater) => updater.openMacDownloadPage()),
   );
-  const look = run((updater) => updater.check(), false);
+  const look = run((updater) => updater.check(false), false);
   if (updates) checkAfterStart(context, look, updates.firstCheckMs ?? FIRST_CHECK_MS);
 }
 

@@ -62,12 +62,12 @@ export class Updater {
     private readonly machine = THIS_MACHINE,
   ) {}
 
-  async check(): Promise<void> {
+  async check(isAsked = true): Promise<void> {
     const { host, log } = this.context;
     log.info('[Update] 检查更新, 当前版本:', host.app.version);
     const offer = await this.find();
     const { version, releaseDate, releaseNotes } = offer;
-    if (!isNewer(version, host.app.version)) return this.send('update-not-available');
+    if (!isNewer(version, host.app.version)) return this.send('update-not-available', { isAsked });
     if (this.machine.isMac && !offer.file) {
       log.warn('[Update] 更新信息里没有适合本机的安装包:', version);
       return this.send('update-manual-mac', { version, releaseDate, releaseNotes });

@@ -78,7 +78,10 @@ export function registerUpdatePrompts(): void {
     showStatus(`v${version} 安装包已打开`, 'ready');
     void askOnce(macGuide(version), '更新包已就绪');
   });
-  ipc.on('update-not-available', () => showStatus('当前已是最新版本', ''));
+  ipc.on('update-not-available', ({ isAsked }) => {
+    showStatus('当前已是最新版本', '');
+    if (isAsked) showToast('当前已是最新版本', 'info');
+  });
   ipc.on('update-error', ({ message }) => {
     uncoverWindow();
     // A refused manifest already says what failed.

@@ -7,12 +7,14 @@ import { showMainWindow } from './main-window';
 export function createTray(context: MainContext): void {
   const { host, userData, bridge, life } = context;
   const window = (): HostWindow | null => (life.mainWindow?.isDestroyed() ? null : life.mainWindow);
+  // For Windows a minimised one is visible, too.
+  const isSeen = (): boolean => window()?.isVisible() === true && !window()!.isMinimized();
   const toggleWindow = (): void => {
-    if (window()?.isVisible()) window()?.hide();
+    if (isSeen()) window()?.hide();
     else showMainWindow(context);
   };
   const menu = (): MenuItem[] => [
-    { label: window()?.isVisible() ? '隐藏窗口' : '显示窗口', click: toggleWindow },
+    { label: isSeen() ? '隐藏窗口' : '显示窗口', click: toggleWindow },
     ...life.trayEntries.map((entry) => entry()),
     { separator: true },
     {
@@ -30,7 +32,13 @@ export function createTray(context: MainContext): void {
       },
     },
     { separator: true },
-    { label: '检查更新', click: () => life.checkForUpdates() },
+    {
+      label: '检查更新',
+      click: () => {
+        life.checkForUpdates();
+        showMainWindow(context);
+      },
+    },
     { label: '打开数据目录', click: () => void host.system.openPath(userData) },
     { separator: true },
     { label: '退出应用', click: () => host.app.quit() },

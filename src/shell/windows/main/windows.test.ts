@@ -11,6 +11,7 @@ import { createTray } from './tray';
 class Desktop {
   calls: string[] = [];
   visible = true;
+  minimized = false;
   focused = false;
   policy = '';
   menu: TrayOptions['menu'] = () => [];
@@ -43,13 +44,21 @@ class Desktop {
       onClose: this.closing.add.bind(this.closing),
       isVisible: () => this.visible,
       isFocused: () => this.focused,
-      isMinimized: () => false,
+      isMinimized: () => this.minimized,
       isFullScreen: () => false,
       isDestroyed: () => false,
       ...Object.fromEntries(
-        ['show', 'hide', 'focus', 'reload', 'loadPage', 'openDevTools', 'setAlwaysOnTop', 'setRefreshKeysLocked'].map(
-          (name) => [name, note(`${name} `)],
-        ),
+        [
+          'show',
+          'hide',
+          'focus',
+          'restore',
+          'reload',
+          'loadPage',
+          'openDevTools',
+          'setAlwaysOnTop',
+          'setRefreshKeysLocked',
+        ].map((name) => [name, note(`${name} `)]),
       ),
     } as unknown as HostWindow;
     const host = {
@@ -106,6 +115,12 @@ test('closing hides the window where a tray can bring it back, and quits where n
   expect(plain.calls).toContain('quit');
 });
 
+test('a minimised window, which Windows calls visible, comes back by the tray', () => {
+  desktop.minimized = true;
+  desktop.choose('显示窗口');
+  expect(desktop.calls).toEqual(['restore ', 'focus ']);
+});
+
 test('the tray menu follows the window and reaches everything while it is hidden', () => {
   desktop.life.checkForUpdates = () => desktop.calls.push('check');
   const labels = desktop.menu().map((entry) => ('label' in entry ? entry.label : '-'));
@@ -114,7 +129,7 @@ test('the tray menu follows the window and reaches everything while it is hidden
   for (const label of ['显示窗口', '刷新页面', '打开设置', '检查更新', '打开数据目录', '退出应用'])
     desktop.choose(label);
   expect(desktop.calls.join('|')).toBe(
-    'show |focus |reload |show |focus |open-settings|show |focus |check|open /data|quit',
+    'show |focus |reload |show |focus |open-settings|show |focus |check|show |focus |open /data|quit',
   );
 });
 
