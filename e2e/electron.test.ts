@@ -109,6 +109,15 @@ test('a crashed page of the main window loads anew, where the window is', async 
   expect(await reloaded).toBe(false);
 });
 
+test('links of a page open in the system’s browser, and the page stays', async () => {
+  const run = await start(process.platform);
+  await opened(run);
+  const follow = (address: string) => run.evaluate(({ followLink }, address) => followLink(address), address);
+  const site = 'https://example.com/a?b=1#c';
+  expect(await follow(site)).toEqual({ leaves: false, opened: [site] });
+  expect(await follow('file:///etc/passwd')).toEqual({ leaves: false, opened: [] });
+});
+
 testMac('macOS: closed in full screen, the window leaves that first', async () => {
   const run = await start('darwin');
   await opened(run);

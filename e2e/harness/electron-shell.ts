@@ -192,7 +192,12 @@ export const dialog = {
   showErrorBox: (title: string, text: string): void => console.error(title, text),
   showMessageBoxSync: (): number => 1,
 };
-export const shell = { openPath: async () => '', openExternal: async () => {}, showItemInFolder: () => {} };
+const opened: string[] = [];
+export const shell = {
+  openPath: async () => '',
+  openExternal: async (address: string) => void opened.push(address),
+  showItemInFolder: () => {},
+};
 export const safeStorage = {
   isEncryptionAvailable: (): boolean => ready,
   getSelectedStorageBackend: (): string => 'gnome_libsecret',
@@ -232,6 +237,11 @@ const played = {
   powerMonitor,
   schemes: () => schemes,
   windows: () => [...windows],
+  /** Where a press of a link leads: whether the page leaves, and what the system's browser gets. */
+  followLink(address: string): { leaves: boolean; opened: string[] } {
+    const leaves = ask([...windows][0]!.webContents, 'will-navigate', address);
+    return { leaves, opened: opened.splice(0) };
+  },
   /** What the disk holds at this moment. */
   stored: (key: string): unknown => {
     const path = join(paths.get('userData')!, 'data', `${key}.json`);

@@ -22,7 +22,7 @@ import { macMenuBar } from './menu';
 import { MUSIC_SCHEME } from './music';
 import { electronSession, guardFiles } from './session';
 import { createTray } from './tray';
-import { type ElectronWindow, openElectronWindow } from './window';
+import { type ElectronWindow, openElectronWindow, openOutside } from './window';
 
 interface ElectronHostOptions {
   userData: string;
@@ -146,9 +146,7 @@ export function createElectronHost(options: ElectronHostOptions): Host {
         requireTrash(path);
         await shell.trashItem(path);
       },
-      openExternal(address) {
-        if (/^https?:\/\//i.test(address)) void shell.openExternal(address);
-      },
+      openExternal: openOutside,
       cursor: () => screen.getCursorScreenPoint(),
       displays() {
         const primary = screen.getPrimaryDisplay().id;

@@ -12,6 +12,11 @@ export interface ElectronWindow extends HostWindow {
   isOwnAddress(address: string): boolean;
 }
 
+/** In the system's browser. Addresses of other programs lead nowhere. */
+export function openOutside(address: string): void {
+  if (/^https?:\/\//i.test(address)) void shell.openExternal(address);
+}
+
 export function openElectronWindow(
   options: WindowOptions,
   pagesDir: string,
@@ -44,14 +49,16 @@ export function openElectronWindow(
   const isOwnAddress = (other: string): boolean => isSameFileAddress(other, address);
   const page = window.webContents;
   page.on('will-navigate', (event, target) => {
-    if (!isOwnAddress(target)) event.preventDefault();
+    if (isOwnAddress(target)) return;
+    event.preventDefault();
+    openOutside(target);
   });
   // The shell itself would stay without a word.
   page.on('will-prevent-unload', (event) => {
     if (isQuitting() || mayLeave(window)) event.preventDefault();
   });
   page.setWindowOpenHandler(({ url }) => {
-    if (/^https?:\/\//i.test(url)) void shell.openExternal(url);
+    openOutside(url);
     return { action: 'deny' };
   });
   // The shell itself has no menu for fields and selected text.
