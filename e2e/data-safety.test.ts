@@ -1,10 +1,13 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { DEFAULT_PERSONA } from '../src/chat/context/shared/persona';
 import { Phone } from './devices/phone';
+import { apiConfigOf } from './harness/agent-run';
 import { type App, startApp } from './harness/app';
+import { held, startModelServer } from './servers/chat-model';
 
 /** In the evening the companion would add a diary of its own. */
 const NOW = new Date('2026-03-05T10:00:00');
@@ -180,6 +183,29 @@ test('a restore that a kill has cut off is taken back at the next start, which s
     expect(await load(app.page, 'diaries')).toMatchObject([{ content: '恢复前' }]);
     await (notice ? app.quit() : app.remove());
   }
+});
+
+test('tasks end before other data take the place of those they work on', async () => {
+  const server = await startModelServer(held({ text: [''] }).answer);
+  const app = await startApp();
+  const workDir = mkdtempSync(join(tmpdir(), 'lorwen-work-'));
+  const request = { apiConfig: apiConfigOf(server), workDir, prompt: '写周报', startMessageId: 'm' };
+  const { name } = await app.page.evaluate(() => window.lorwen.ipc.invoke('save-backup-file', 'own'));
+  for (const replace of ['restore-backup-file', 'import-data'] as const) {
+    const asked = server.requests.length;
+    await app.page.evaluate((task) => void window.lorwen.ipc.invoke('agent-run', task as never), request);
+    await expect.poll(() => server.requests.length).toBeGreaterThan(asked);
+    const refusal = await app.page.evaluate(
+      ([channel, name]) =>
+        channel === 'import-data'
+          ? window.lorwen.ipc.invoke(channel, '{"tasks":[]}')
+          : window.lorwen.ipc.invoke(channel, name, 'all'),
+      [replace, name] as const,
+    );
+    expect([refusal, app.main.life.tasks.any]).toEqual([null, false]);
+  }
+  await app.remove();
+  await server.close();
 });
 
 test('data that cannot be read stop the start, and nothing is written over them', async () => {

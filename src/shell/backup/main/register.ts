@@ -24,6 +24,8 @@ export function registerBackups(context: MainContext): void {
   });
   bridge.handle('list-backup-files', () => backups.list());
   bridge.handle('read-backup-file', (name) => backups.check(name));
+  /** Tasks work on the data that are there when they begin, and their conversations may go with these. */
+  const endWork = (): Promise<void> => endTogether([...life.onEnd, () => life.tasks.ended()], log);
   /** Nothing is replaced without a copy, whoever asks for it. */
   const replacing = async (copy: string | undefined, replace: (copy: string) => string[]): Promise<Refusal | null> => {
     try {
@@ -35,12 +37,16 @@ export function registerBackups(context: MainContext): void {
       return { what, reason: errorMessage(error), othersReplaced: false };
     }
   };
-  bridge.handle('restore-backup-file', (name, part, copy) =>
-    replacing(copy, (made) => backups.restore(name, part, made)),
-  );
-  bridge.handle('import-data', (text, copy) => replacing(copy, (made) => backups.import(text, made)));
+  bridge.handle('restore-backup-file', async (name, part, copy) => {
+    if (part === 'all') await endWork();
+    return replacing(copy, (made) => backups.restore(name, part, made));
+  });
+  bridge.handle('import-data', async (text, copy) => {
+    await endWork();
+    return replacing(copy, (made) => backups.import(text, made));
+  });
   bridge.handle('clear-data', (copy, withBackups = false) => {
-    const ended = endTogether(life.onEnd, log);
+    const ended = endWork();
     endEpoch();
     return inPresentEpoch(async () => {
       await ended;

@@ -10,7 +10,7 @@ import { diskReason } from '../../store/shared/disk-reason';
 import { showConfirm } from '../../ui/page/dialogs';
 import { showNotice } from '../../ui/page/notices';
 import { showToast } from '../../ui/page/toast';
-import { replaceData } from './replace-data';
+import { ENDS_WORK, replaceData } from './replace-data';
 
 const RESTORE = {
   name: '恢复',
@@ -75,7 +75,7 @@ export async function manualBackup(): Promise<void> {
   }
 }
 
-const QUESTION = '恢复此备份将覆盖当前所有数据，确定继续？';
+const QUESTION = `恢复此备份将覆盖当前所有数据，确定继续？${ENDS_WORK}`;
 
 /** What can't be decrypted here, and what helps. */
 export function sealedWarning(unreadable: readonly string[]): string {

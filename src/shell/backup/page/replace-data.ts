@@ -9,6 +9,9 @@ import type { DataReplacement } from '../../store/shared/records';
 import { showAlert } from '../../ui/page/dialogs';
 import { showToast } from '../../ui/page/toast';
 
+/** Said before other data take the place of all that tasks work on. */
+export const ENDS_WORK = '正在进行的任务会先停下来。';
+
 export interface Replacement {
   name: DataReplacement['name'];
   /** `copy` names the backup with the data from before. */

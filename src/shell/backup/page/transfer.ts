@@ -8,7 +8,7 @@ import { showConfirm, showConfirmWith } from '../../ui/page/dialogs';
 import { offerFile } from '../../ui/page/downloads';
 import { showToast } from '../../ui/page/toast';
 import { sealedWarning } from './backups';
-import { replaceData } from './replace-data';
+import { ENDS_WORK, replaceData } from './replace-data';
 
 export async function exportData(): Promise<void> {
   if (!bridge) return showToast('仅桌面端可用', 'warning');
@@ -36,7 +36,7 @@ export async function importChosenFile(input: HTMLInputElement): Promise<void> {
   input.value = '';
   if (text === undefined) return;
   if (!readUserData(text)) return showToast('导入失败：文件格式错误', 'error');
-  const question = `导入数据会覆盖当前所有数据，确定继续吗？${sealedWarning(await unreadableIn(text))}`;
+  const question = `导入数据会覆盖当前所有数据，确定继续吗？${ENDS_WORK}${sealedWarning(await unreadableIn(text))}`;
   if (!(await showConfirm(question, '确认导入'))) return;
   await replaceData({
     name: '导入',
