@@ -1,4 +1,13 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import type { Page } from 'playwright-core';
@@ -183,6 +192,20 @@ test('a restore that a kill has cut off is taken back at the next start, which s
     expect(await load(app.page, 'diaries')).toMatchObject([{ content: '恢复前' }]);
     await (notice ? app.quit() : app.remove());
   }
+});
+
+test('an export takes the pictures of its canvases along', async () => {
+  const name = `${'a'.repeat(64)}.png`;
+  const node = { id: 'n', type: 'image', content: `wmasset://${name}`, x: 0, y: 0, connections: [] };
+  const app = await startApp({ data: { workModeProjects: [{ id: 'p', name: '装修', nodes: [node] }] } as never });
+  const path = join(app.userData, 'workmode-assets', name);
+  mkdirSync(dirname(path));
+  writeFileSync(path, 'a picture');
+  const text = await app.page.evaluate(() => window.lorwen.ipc.invoke('export-data', false));
+  rmSync(path);
+  expect(await app.page.evaluate((all) => window.lorwen.ipc.invoke('import-data', all), text)).toBeNull();
+  expect(readFileSync(path, 'utf8')).toBe('a picture');
+  await app.remove();
 });
 
 test('tasks end before other data take the place of those they work on', async () => {

@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto';
 import { existsSync, readdirSync, statSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { errorMessage } from '../../../base/data/shared/objects';
+import { errorMessage, recordOf } from '../../../base/data/shared/objects';
 import { removeFileSync, replaceFile } from '../../../base/files/main/atomic';
 import { readBusyFile } from '../../../base/files/main/busy';
 import type { Ok } from '../../../shell/bridge/shared/types/common';
@@ -28,15 +29,38 @@ export class Pictures {
     if (!data || /[^A-Za-z0-9+/=]/.test(data)) return { ok: false, error: '仅支持 png/jpg/gif/webp/bmp 图片' };
     const bytes = Buffer.from(data, 'base64');
     const name = `${createHash('sha256').update(bytes).digest('hex')}.${kind === 'jpeg' ? 'jpg' : kind}`;
+    try {
+      await this.write(name, bytes);
+      return { ok: true, name };
+    } catch (error) {
+      return { ok: false, error: errorMessage(error) || '保存失败' };
+    }
+  }
+
+  private async write(name: string, bytes: Buffer): Promise<void> {
     const path = join(this.folder, name);
     this.stored.add(name);
     try {
       if (!existsSync(path)) await replaceFile(path, bytes);
     } catch (error) {
       // Another card may have stored the same picture meanwhile.
-      if (!existsSync(path)) return { ok: false, error: errorMessage(error) || '保存失败' };
+      if (!existsSync(path)) throw error;
     }
-    return { ok: true, name };
+  }
+
+  /** As Base64, by their names, for another computer. What is missing here is missing there. */
+  async pack(names: readonly string[]): Promise<Record<string, string>> {
+    const packed: Record<string, string> = {};
+    for (const name of names) {
+      const path = join(this.folder, name);
+      if (existsSync(path)) packed[name] = await readFile(path, 'base64');
+    }
+    return packed;
+  }
+
+  async unpack(packed: unknown): Promise<void> {
+    for (const [name, data] of Object.entries(recordOf(packed)))
+      if (isValidAssetName(name) && typeof data === 'string') await this.write(name, Buffer.from(data, 'base64'));
   }
 
   read(name: unknown): Ok<{ dataUrl: string }> {

@@ -4,11 +4,12 @@ import type { InvokeChannels } from '../../../shell/bridge/shared/channels';
 import type { Ok } from '../../../shell/bridge/shared/types/common';
 import type { MainContext } from '../../../shell/start/main/context';
 import { savePicture } from '../../../shell/windows/main/save-picture';
+import { collectAssetRefs } from '../shared/graph';
 import { namedPictures } from './named-pictures';
 import { Pictures } from './pictures';
 
 export function registerPictures(context: MainContext): void {
-  const { host, bridge, log, secrets, store, userData } = context;
+  const { host, bridge, life, log, secrets, store, userData } = context;
   const pictures = new Pictures(join(userData, 'workmode-assets'));
   const noted = <Answer extends Ok<object>>(channel: string, answer: Answer): Answer => {
     if (!answer.ok) log.warn(`[${channel}] 失败:`, answer.error);
@@ -26,6 +27,11 @@ export function registerPictures(context: MainContext): void {
     const saved = await savePicture(context, request, { title: '导出思维链画布', name: '思维链.png' });
     const { success: ok, ...rest } = saved;
     return { ok, ...rest } as ReturnType<InvokeChannels['wm-export-png']>;
+  });
+  life.exportParts.push({
+    name: '_pictures',
+    take: () => pictures.pack(collectAssetRefs([store.readWhole('workModeProjects'), store.readWhole('trash')])),
+    bring: (packed) => pictures.unpack(packed),
   });
   host.session.handleScheme('wmasset', (address) => pictures.answer(address));
 }

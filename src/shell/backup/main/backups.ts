@@ -113,12 +113,12 @@ export class Backups {
     }
   }
 
-  /** All data in a readable text. */
-  export(withKeys: boolean): string {
+  /** All data in a readable text, with the fields in `more`. */
+  export(withKeys: boolean, more: JsonRecord = {}): string {
     const { store, now, version } = this.at;
     const values = this.keys().map((key) => [key, store.readWhole(key)] as const);
     const data = Object.fromEntries(values.filter(([, value]) => value !== null));
-    const payload = { ...data, _exportDate: now().toISOString(), ...originOf(version) };
+    const payload = { ...data, ...more, _exportDate: now().toISOString(), ...originOf(version) };
     return JSON.stringify(withKeys ? payload : withoutCredentials(payload), null, 2);
   }
 

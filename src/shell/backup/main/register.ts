@@ -1,5 +1,5 @@
 import { basename, join } from 'node:path';
-import { errorMessage } from '../../../base/data/shared/objects';
+import { errorMessage, type JsonRecord, parseJson, recordOf } from '../../../base/data/shared/objects';
 import { endEpoch, inPresentEpoch } from '../../../base/files/main/epoch';
 import type { Refusal } from '../../bridge/shared/types';
 import { emptyLogs } from '../../log/main/log';
@@ -27,9 +27,12 @@ export function registerBackups(context: MainContext): void {
   /** Tasks work on the data that are there when they begin, and their conversations may go with these. */
   const endWork = (): Promise<void> => endTogether([...life.onEnd, () => life.tasks.ended()], log);
   /** Nothing is replaced without a copy, whoever asks for it. */
-  const replacing = async (copy: string | undefined, replace: (copy: string) => string[]): Promise<Refusal | null> => {
+  const replacing = async (
+    copy: string | undefined,
+    replace: (copy: string) => string[] | Promise<string[]>,
+  ): Promise<Refusal | null> => {
     try {
-      const odd = replace(copy ?? basename(await backups.save('safety')));
+      const odd = await replace(copy ?? basename(await backups.save('safety')));
       return odd.length > 0 ? { what: odd, reason: '内容的格式不对', othersReplaced: true } : null;
     } catch (error) {
       log.error('[Backup] 数据替换失败:', error);
@@ -43,7 +46,11 @@ export function registerBackups(context: MainContext): void {
   });
   bridge.handle('import-data', async (text, copy) => {
     await endWork();
-    return replacing(copy, (made) => backups.import(text, made));
+    return replacing(copy, async (made) => {
+      const data = recordOf(parseJson(text));
+      for (const { name, bring } of life.exportParts) await bring(data[name]);
+      return backups.import(text, made);
+    });
   });
   bridge.handle('clear-data', (copy, withBackups = false) => {
     const ended = endWork();
@@ -79,7 +86,11 @@ export function registerBackups(context: MainContext): void {
       return left.names.length > 0 ? { what: left.names, reason: left.reason, othersReplaced: true } : null;
     });
   });
-  bridge.handle('export-data', (withKeys) => backups.export(withKeys));
+  bridge.handle('export-data', async (withKeys) => {
+    const parts: JsonRecord = {};
+    for (const { name, take } of life.exportParts) parts[name] = await take();
+    return backups.export(withKeys, parts);
+  });
   bridge.handle('check-import', (text) => backups.checkText(text));
   bridge.handle('tell-taken-back', () => backups.tellTakenBack());
 }

@@ -20,6 +20,15 @@ export interface MainContext {
   readonly life: Lifecycle;
 }
 
+/** What lies beside the store and belongs to its data. An export takes it along to another computer. */
+export interface ExportPart {
+  /** Its field in exports. */
+  name: `_${string}`;
+  take(): Promise<unknown>;
+  /** Puts it in its place, before the data follow. Throws when the disk refuses it. */
+  bring(part: unknown): Promise<void>;
+}
+
 /** The state of the run that features share. */
 export class Lifecycle {
   mainWindow: HostWindow | null = null;
@@ -31,6 +40,7 @@ export class Lifecycle {
   checkForUpdates: () => void = () => {};
   /** What features add to the tray's menu, below the main window's entry. */
   readonly trayEntries: (() => MenuItem)[] = [];
+  readonly exportParts: ExportPart[] = [];
   /** Has a feature forget what it still knows of the files beside the store, once these have been cleared. */
   readonly onCleared: Lifecycle['onEnd'] = [];
   /** Ends what the user has set going: when quitting, and before all data are cleared. */
