@@ -54,6 +54,11 @@ test('settings are kept as they change, beside what others change in the same re
   await page.fill('#settings-sfx-volume', '80');
   await keeps('learningRewardSettings', { restRain: true, focusScape: '听雨', sfxVolume: 0.8 });
 
+  // The phone may change them, too.
+  main.store.update('learningRewardSettings', (settings) => ({ ...settings, sfxOn: false, sfxVolume: 0.2 }));
+  await expect.poll(() => page.isChecked('#settings-sfx-on')).toBe(false);
+  expect(await page.inputValue('#settings-sfx-volume')).toBe('20');
+
   // The main process moves the companion's window meanwhile.
   main.bridge.handle('float-get-settings', () => ({}) as never);
   main.store.write('floatSettings', { pos: null, alwaysOnTop: true });

@@ -64,8 +64,12 @@ test('files open with the system, programs are only shown, system folders are re
   expect(await invoke('open-file', `${folder}/link/../notes.md`)).toEqual({ ok: true });
   expect(await invoke('open-file', '/etc/hosts')).toEqual({ ok: false, error: '非法的文件路径' });
   expect(await invoke('show-item-in-folder', join(folder, 'not-yet.md'))).toEqual({ ok: true });
+  // On macOS such a folder is a program.
+  const bundle = join(folder, 'Tool.app');
+  mkdirSync(bundle);
+  expect(await invoke('show-item-in-folder', join(bundle, 'not-yet.md'))).toEqual({ ok: true });
   expect(openPath.mock.calls).toEqual([[notes], [notes], [folder]]);
-  expect(reveal.mock.calls).toEqual([[program]]);
+  expect(reveal.mock.calls).toEqual([[program], [bundle]]);
 
   const workspace = join(folder, 'workspace');
   mkdirSync(workspace);

@@ -1,5 +1,6 @@
 import { byId } from '../../../base/dom/page/elements';
 import { keeping } from '../../../shell/store/page/keep';
+import { Store } from '../../../shell/store/page/store';
 import { Sfx } from '../../../shell/ui/page/sound/sfx';
 import { showToast } from '../../../shell/ui/page/toast';
 
@@ -10,8 +11,10 @@ export function bindFocusScape(): void {
     scape.value = Sfx.update()?.focusScape ?? '';
   };
   show();
+  Store.on('learningRewardSettings', show);
   scape.addEventListener('change', async () => {
-    if (!(await keeping(() => Sfx.update({ focusScape: scape.value })).kept)) return show();
-    showToast(scape.value ? `专注时会自动切到「${scape.value}」` : '专注音景已关', 'info');
+    const { value } = scape;
+    if (await keeping(() => Sfx.update({ focusScape: value })).kept)
+      showToast(value ? `专注时会自动切到「${value}」` : '专注音景已关', 'info');
   });
 }

@@ -48,7 +48,8 @@ function bindButtons(): void {
 
 /** The setting "考我邀请". */
 function bindInvitation(): void {
-  bindSwitch('settings-quiz-invite-on', Sfx.update()?.quizInviteOn !== false, async (on) => {
+  const isOn = (): boolean => Sfx.update()?.quizInviteOn !== false;
+  bindSwitch('settings-quiz-invite-on', 'learningRewardSettings', isOn, async (on) => {
     const { kept } = keeping(() => Sfx.update({ quizInviteOn: on }));
     if (await kept) showToast(on ? '考我邀请已开' : '考我邀请已关，那行小字不会再出现', 'info');
   });

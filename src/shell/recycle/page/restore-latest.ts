@@ -1,4 +1,5 @@
 import { keeping } from '../../store/page/keep';
+import { Store } from '../../store/page/store';
 import { refreshPage } from '../../ui/page/pages';
 import { showToast } from '../../ui/page/toast';
 import { trashType } from '../shared/types';
@@ -15,6 +16,8 @@ export async function restoreRecord(id: string, name = ''): Promise<void> {
 
 /** Puts back what was deleted last. */
 export async function restoreLatestFromTrash(): Promise<void> {
+  // The bin is read after the start.
+  await Store.read('trash');
   const [latest] = getTrash();
   if (latest) await restoreRecord(latest.id, trashType(latest.type).name);
   else showToast('回收站为空', 'info');

@@ -1,5 +1,6 @@
 import { byId } from '../../../base/dom/page/elements';
-import { keeping } from '../../store/page/keep';
+import { Store } from '../../store/page/store';
+import type { LoadedKey } from '../../store/shared/keys';
 
 const radios = (name: string): NodeListOf<HTMLInputElement> => document.querySelectorAll(`input[name="${name}"]`);
 
@@ -16,13 +17,14 @@ export function onChoice(name: string, save: (value: string) => void): void {
   for (const radio of radios(name)) radio.addEventListener('change', () => radio.checked && save(radio.value));
 }
 
-/** A choice that the disk doesn't take is undone where it is shown, too. */
-export function bindSwitch(id: string, isOn: boolean, save: (on: boolean) => void): void {
+/** Shows what is stored under the key: also what the phone has changed, or the disk hasn't taken. */
+export function bindSwitch(id: string, key: LoadedKey, isOn: () => boolean, save: (on: boolean) => void): void {
   const input = byId(id, HTMLInputElement);
   if (!input) return;
-  input.checked = isOn;
-  input.addEventListener('change', async () => {
-    const on = input.checked;
-    if (!(await keeping(() => save(on)).kept)) input.checked = !on;
-  });
+  const show = (): void => {
+    input.checked = isOn();
+  };
+  show();
+  Store.on(key, show);
+  input.addEventListener('change', () => save(input.checked));
 }

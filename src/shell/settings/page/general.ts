@@ -1,7 +1,6 @@
-import { errorMessage } from '../../../base/data/shared/objects';
+import { errorMessage, recordOf } from '../../../base/data/shared/objects';
 import { byId } from '../../../base/dom/page/elements';
 import { bridge } from '../../bridge/page/bridge';
-import { keeping } from '../../store/page/keep';
 import { Store } from '../../store/page/store';
 import type { FloatSettings } from '../../store/shared/records';
 import { BgmModule } from '../../ui/page/sound/bgm';
@@ -14,7 +13,8 @@ const NOTIFICATION_POLICIES = ['always', 'unfocused', 'never'] as const;
 export function initGeneralSettings(): void {
   bindWindowSizes();
   initNotifications();
-  bindSwitch('settings-bgm-autoplay', BgmModule.isAutoPlay(), BgmModule.setAutoPlay);
+  const isAutoPlay = (): boolean => recordOf(Store.load('bgmSettings')).autoPlay !== false;
+  bindSwitch('settings-bgm-autoplay', 'bgmSettings', isAutoPlay, BgmModule.setAutoPlay);
   initSounds();
   void initFloatLayer();
   void initAutostart();
@@ -46,9 +46,10 @@ function initNotifications(): void {
 }
 
 function initSounds(): void {
-  bindSwitch('settings-sfx-on', Sfx.settings().sfxOn, (on) => {
-    Sfx.update({ sfxOn: on });
-    if (on) Sfx.tick();
+  const isOn = (): boolean => Sfx.settings().sfxOn;
+  bindSwitch('settings-sfx-on', 'learningRewardSettings', isOn, (sfxOn) => {
+    Sfx.update({ sfxOn });
+    if (sfxOn) Sfx.tick();
   });
   initVolume();
 }
@@ -57,17 +58,14 @@ function initVolume(): void {
   const slider = byId('settings-sfx-volume', HTMLInputElement);
   const label = byId('settings-sfx-vol-label');
   if (!slider || !label) return;
-  const show = (volume: number): void => {
-    slider.value = String(Math.round(volume * 100));
+  const show = (): void => {
+    slider.value = String(Math.round(Sfx.settings().sfxVolume * 100));
     label.textContent = `${slider.value}%`;
     slider.style.setProperty('--fill', label.textContent);
   };
-  show(Sfx.settings().sfxVolume);
-  slider.addEventListener('input', async () => {
-    const sfxVolume = slider.valueAsNumber / 100;
-    show(sfxVolume);
-    if (!(await keeping(() => Sfx.update({ sfxVolume })).kept)) show(Sfx.settings().sfxVolume);
-  });
+  show();
+  Store.on('learningRewardSettings', show);
+  slider.addEventListener('input', () => Sfx.update({ sfxVolume: slider.valueAsNumber / 100 }));
   slider.addEventListener('change', () => Sfx.tick());
 }
 

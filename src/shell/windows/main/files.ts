@@ -38,7 +38,8 @@ export function registerFileChannels({ host, bridge, life, log }: MainContext): 
     const exists = existsSync(plain);
     const target = exists ? plain : dirname(plain);
     if (!isAllowedShellPath(target)) return REFUSED;
-    if (exists) host.system.reveal(target);
+    // On macOS some folders are programs, which opening would start.
+    if (exists || runsWhenOpened(target)) host.system.reveal(target);
     else void host.system.openPath(target);
     return { ok: true };
   });
