@@ -27,18 +27,18 @@ const firstText = (node: Node): string =>
 /** The titles of all cards and rows. A hint in brackets is no part of a name. */
 export const titleEntries = (): SearchEntry[] =>
   [...navButtons()].flatMap((button) =>
-    [...sectionOf(button).querySelectorAll('.card-title, h3, .setting-row strong, label:not(.tile, :has(strong))')].flatMap(
-      (title, place) => {
-        const label = firstText(title)
-          .replace(/（.*）/, '')
-          .trim();
-        const target = title.closest(`.setting-row, .field, ${CARDS}`);
-        if (!label || !target) return [];
-        const page = button.dataset.settingsNav as SettingsPage;
-        target.id ||= `settings-${page}-${place}`;
-        return { id: target.id, page, label, aliases: [] };
-      },
-    ),
+    [
+      ...sectionOf(button).querySelectorAll('.card-title, h3, .setting-row strong, label:not(.tile, :has(strong))'),
+    ].flatMap((title, place) => {
+      const label = firstText(title)
+        .replace(/（.*）/, '')
+        .trim();
+      const target = title.closest(`.setting-row, .field, ${CARDS}`);
+      if (!label || !target) return [];
+      const page = button.dataset.settingsNav as SettingsPage;
+      target.id ||= `settings-${page}-${place}`;
+      return { id: target.id, page, label, aliases: [] };
+    }),
   );
 
 /** Shows a page; for an unknown one, or one whose features are missing, the first. */
