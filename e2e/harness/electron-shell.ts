@@ -135,6 +135,7 @@ export class BrowserWindow extends EventEmitter {
   isFocused = (): boolean => this.visible && this.options.title === 'Lorwen';
   isDestroyed = (): boolean => !windows.has(this);
   isMinimized = (): boolean => false;
+  isMaximized = (): boolean => false;
   isFullScreen = (): boolean => this.fullScreen;
   setFullScreen(on: boolean): void {
     setImmediate(() => {

@@ -99,7 +99,11 @@ export function openElectronWindow(
     focus: () => window.focus(),
     restore: () => window.restore(),
     center: () => window.center(),
-    setSize: (width, height) => window.setSize(width, height),
+    setSize(width, height) {
+      // Else it would count as maximised, and could be neither moved nor drawn larger.
+      if (window.isMaximized()) window.unmaximize();
+      window.setSize(width, height);
+    },
     setPosition(x, y) {
       // On scaled screens a transparent window would grow a little with each move.
       if (transparent) window.setBounds({ x, y, width: options.width, height: options.height });
