@@ -29,7 +29,7 @@ test('deleted records come back from the dialog and by Ctrl+Z, or go for good', 
   // A double click opens the dialog once, and brings a record back once.
   await page.dblclick('#navbar-trash-btn');
   expect(await rows.count()).toBe(3);
-  expect(await rows.nth(1).locator('.trash-label').textContent()).toBe('2026-03-05 <b>今天</b>');
+  expect(await rows.nth(1).locator('.trash-label').textContent()).toBe('3月5日 <b>今天</b>');
   await page.click('#trash-filter-row >> text=任务');
   await page.dblclick('.trash-row >> text=恢复');
   await page.waitForSelector('text=回收站是空的');

@@ -4,7 +4,7 @@ import { readNumber } from '../../../base/data/shared/quantities';
 import { yuan } from '../../../life/accounting/shared/transactions';
 import { isPetDiary } from '../../../life/memo/shared/diaries';
 import { withNumbers } from '../../../life/study/shared/goals';
-import { trashType } from '../../../shell/recycle/shared/types';
+import { labelOf, trashType } from '../../../shell/recycle/shared/types';
 import type {
   DiaryRecord,
   StickyNote,
@@ -143,11 +143,11 @@ export const KINDS: { readonly [K in KindId]: Kind<Searched[K]> } = {
   },
   trash: {
     title: '回收站',
-    texts: ({ label, type }) => [label, type],
-    hit: ({ label = '', type, deletedAt }) => ({
-      text: `[${trashType(type).name}] ${label}`,
-      fullContent: `删除于 ${timeName(deletedAt)}`,
-      date: dayOf(deletedAt),
+    texts: (entry) => [entry.label, labelOf(entry), entry.type],
+    hit: (entry) => ({
+      text: `[${trashType(entry.type).name}] ${labelOf(entry)}`,
+      fullContent: `删除于 ${timeName(entry.deletedAt)}`,
+      date: dayOf(entry.deletedAt),
     }),
   },
   help: {

@@ -10,7 +10,7 @@ import { whileBusy } from '../../ui/page/busy';
 import { Dialog } from '../../ui/page/dialog';
 import { showConfirm } from '../../ui/page/dialogs';
 import { showToast } from '../../ui/page/toast';
-import { trashType } from '../shared/types';
+import { labelOf, trashType } from '../shared/types';
 import { restoreRecord } from './restore-latest';
 import { clearAllTrash, getTrash, permanentlyDeleteTrash } from './trash';
 
@@ -21,10 +21,11 @@ let filter = '';
 
 function row(entry: TrashEntry): TemplateResult {
   const { name, icon } = trashType(entry.type);
+  const label = labelOf(entry);
   return html`<div class="list-row trash-row" data-id=${entry.id}>
     <svg class="icon trash-icon"><use href=${icon}></use></svg>
     <div class="trash-text">
-      <p class="trash-label" title=${entry.label}>${entry.label || name}</p>
+      <p class="trash-label" title=${label}>${label || name}</p>
       <p class="hint">${name} · ${dayName(tsToLocalDate(entry.deletedAt))}</p>
     </div>
     <button

@@ -1,3 +1,6 @@
+import { dayText } from '../../../base/data/shared/day-names';
+import type { TrashEntry } from '../../store/shared/records';
+
 interface TrashType {
   name: string;
   icon: string;
@@ -26,3 +29,10 @@ const TYPES = new Map<string, TrashType>([
 export function trashType(type: string): TrashType {
   return TYPES.get(type) ?? { name: type, icon: '#i-file' };
 }
+
+/** They begin with their day, or end with it. */
+const DATED = new Set<string>(['diary', 'transaction', 'bodyStat', 'reflection', 'reflectionPoint']);
+
+/** What a record is known by, its day as people say it. "" without a label. */
+export const labelOf = ({ type, label }: Pick<TrashEntry, 'type' | 'label'>): string =>
+  DATED.has(type) ? (label ?? '').replace(/\d{4}-\d\d-\d\d/, (day) => dayText(day)) : (label ?? '');

@@ -119,7 +119,11 @@ export function createElectronHost(options: ElectronHostOptions): Host {
       },
       quit: () => app.quit(),
       loginItem: {
-        get: () => app.getLoginItemSettings().openAtLogin,
+        get() {
+          const { openAtLogin, executableWillLaunchAtLogin } = app.getLoginItemSettings();
+          // The user may have switched it off in the task manager.
+          return process.platform === 'win32' ? executableWillLaunchAtLogin : openAtLogin;
+        },
         set: (openAtLogin) => app.setLoginItemSettings({ openAtLogin }),
       },
       dock: app.dock ? { show: () => void app.dock?.show(), hide: () => app.dock?.hide() } : null,
