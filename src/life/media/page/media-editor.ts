@@ -87,7 +87,7 @@ async function save(): Promise<void> {
     return;
   }
   const store = ({ id, record, values, changes }: Edit<MediaItem, MediaFields>): void => {
-    saveItem(id || null, record ? { ...record, ...changes } : values);
+    saveItem(id || null, record ? changes : values);
     if (!id) onAdded(values);
   };
   await form.save(store, form.id ? '已保存' : '已加入收藏');

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { MediaItem } from '../../../shell/store/shared/records';
-import { filterItems, type MediaFields, readCollection, withItem, yearStats } from './collection';
+import { filterItems, type MediaFields, shownItem, withIds, withItem, yearStats } from './collection';
 
 const NOW = new Date(2025, 5, 3).getTime();
 const fields: MediaFields = { type: 'book', title: '活着', status: 'done', star: 5, review: '', coverColor: 'rose' };
@@ -17,23 +17,32 @@ test.each([
   ['star', 'gut', 0],
   ['type', 'constructor', 'book'],
   ['status', undefined, 'want'],
-  ['title', '长'.repeat(120), '长'.repeat(100)],
   ['coverColor', '#AbC', '#AbC'],
   ['coverColor', '#fff;background:url(https://example.com)', 'sage'],
   ['coverColor', '__proto__', 'sage'],
   ['doneAt', 'gestern', null],
   ['createdAt', -5, NOW],
 ])('%s %j reads as %j', (field, stored, read) => {
-  const { items } = readCollection([{ ...item({}), [field]: stored }], NOW);
-  expect(items[0]).toHaveProperty(field, read);
+  expect(shownItem({ ...item({}), [field]: stored }, NOW)).toHaveProperty(field, read);
 });
 
-test('entries without an id get one each, and fields of another edition stay', () => {
-  const { items, isComplete } = readCollection([{ title: 'a', phone: 1 }, 'broken', item({})], NOW, () => 0);
-  expect(isComplete).toBe(false);
+test('entries without an id get one each', () => {
+  const items = withIds([{ title: 'a', phone: 1 }, 'broken', item({})] as never, NOW, () => 0);
   expect(new Set(items.map(({ id }) => id)).size).toBe(3);
   expect(items[0]).toMatchObject({ title: 'a', phone: 1 });
-  expect(readCollection(items, NOW)).toEqual({ items, isComplete: true });
+  expect(withIds(items, NOW)).toBe(items);
+});
+
+test('what another edition has written stays, in the changed entry and in the others', () => {
+  const podcast = { ...item({ id: 'a' }), type: 'podcast', star: 4.5, review: '长'.repeat(800), phone: 1 } as never;
+  const items = [podcast, item({ id: 'b' })];
+  expect(withItem(items, 'b', { star: 3 }, NOW)[0]).toBe(podcast);
+  expect(withItem(items, 'a', { title: ' 新名字 ' }, NOW + 1)[0]).toEqual({
+    ...items[0],
+    title: '新名字',
+    updatedAt: NOW + 1,
+    doneAt: NOW + 1,
+  });
 });
 
 test('the time of finishing stays while an entry stays finished', () => {

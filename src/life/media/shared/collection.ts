@@ -1,7 +1,7 @@
 import { isHexColor } from '../../../base/data/shared/colors';
 import { newId, type Random } from '../../../base/data/shared/ids';
 import { clamp, roundTo } from '../../../base/data/shared/numbers';
-import { type JsonRecord, recordOf } from '../../../base/data/shared/objects';
+import { mapStrings, recordOf } from '../../../base/data/shared/objects';
 import type { MediaItem } from '../../../shell/store/shared/records';
 
 export type MediaType = MediaItem['type'];
@@ -29,23 +29,20 @@ export const MEDIA_COVER_COLORS = new Map([
   ['slate', { name: '岩灰', color: '#8B93A3' }],
 ]);
 export const DEFAULT_COVER = 'sage';
-const TITLE_LENGTH = 100;
-const REVIEW_LENGTH = 500;
-
 function keyOf<K extends string>(table: ReadonlyMap<K, unknown>, value: unknown, otherwise: K): K {
   return table.has(value as K) ? (value as K) : otherwise;
 }
 
-const textOf = (value: unknown, length: number): string => (value == null ? '' : String(value)).slice(0, length);
+const textOf = (value: unknown): string => (value == null ? '' : String(value));
 
-function starOf(value: unknown, otherwise: number): number {
-  const star = Math.round(Number(value ?? Number.NaN));
-  return Number.isFinite(star) ? clamp(star, 0, 5) : otherwise;
+function starOf(value: unknown): number {
+  const star = Math.round(Number(value));
+  return Number.isFinite(star) ? clamp(star, 0, 5) : 0;
 }
 
 /** A palette key or a hex colour. */
-function coverOf(value: unknown, otherwise: string): string {
-  return isHexColor(value) ? value : keyOf(MEDIA_COVER_COLORS, value, otherwise);
+function coverOf(value: unknown): string {
+  return isHexColor(value) ? value : keyOf(MEDIA_COVER_COLORS, value, DEFAULT_COVER);
 }
 
 export function coverHex(cover: string): string {
@@ -61,61 +58,53 @@ function freshId(taken: (id: string) => boolean, now: number, random: Random): s
   return newId(() => `media-${ms++}-${1000 + Math.floor(random() * 9000)}`, taken);
 }
 
-/** A stored element with every field in order. Fields of other editions stay. */
-function normalizeItem(stored: JsonRecord, id: string, now: number): MediaItem {
+/** The stored elements, each with an id; the same list when all have theirs. */
+export function withIds(stored: readonly MediaItem[], now: number, random: Random = Math.random): readonly MediaItem[] {
+  const hasId = ({ id }: Partial<MediaItem>): boolean => typeof id === 'string' && id !== '';
+  const elements = stored.map(recordOf) as Partial<MediaItem>[];
+  if (elements.every(hasId)) return stored;
+  const ids = new Set(elements.map(({ id }) => id));
+  return elements.map((element) => {
+    const id = hasId(element) ? element.id : freshId((taken) => ids.has(taken), now, random);
+    ids.add(id);
+    return { ...element, id } as MediaItem;
+  });
+}
+
+/** An entry as this edition shows it. What another one has written stays in the store as it is. */
+export function shownItem(stored: MediaItem, now: number): MediaItem {
   return {
     ...stored,
-    id,
     type: keyOf(MEDIA_TYPES, stored.type, 'book'),
-    title: textOf(stored.title, TITLE_LENGTH),
+    title: textOf(stored.title),
     status: keyOf(MEDIA_STATUSES, stored.status, 'want'),
-    star: starOf(stored.star, 0),
-    review: textOf(stored.review, REVIEW_LENGTH),
-    coverColor: coverOf(stored.coverColor, DEFAULT_COVER),
+    star: starOf(stored.star),
+    review: textOf(stored.review),
+    coverColor: coverOf(stored.coverColor),
     createdAt: timeOf(stored.createdAt, now),
     updatedAt: timeOf(stored.updatedAt, now),
     doneAt: timeOf(stored.doneAt, null),
   };
 }
 
-/** The stored collection as fresh records. An element without an id gets one: `isComplete` tells whether all had theirs. */
-export function readCollection(
-  stored: unknown,
-  now: number,
-  random: Random = Math.random,
-): { items: MediaItem[]; isComplete: boolean } {
-  const elements = (Array.isArray(stored) ? stored : []).map(recordOf);
-  const ids = new Set<unknown>(elements.map(({ id }) => id));
-  const items = elements.map((element) => {
-    const id =
-      typeof element.id === 'string' && element.id ? element.id : freshId((taken) => ids.has(taken), now, random);
-    ids.add(id);
-    return normalizeItem(element, id, now);
-  });
-  return { items, isComplete: items.every(({ id }, index) => elements[index]!.id === id) };
-}
-
 export type MediaFields = Pick<MediaItem, 'type' | 'title' | 'status' | 'star' | 'review' | 'coverColor'>;
 
-/** Changes the entry `id`, or adds a new one when there is none. */
+/** Changes these fields of the stored entry `id`, or adds a new one when there is none. */
 export function withItem(
-  items: readonly MediaItem[],
+  stored: readonly MediaItem[],
   id: string | null,
-  fields: MediaFields,
+  fields: Partial<MediaFields>,
   now: number,
   random: Random = Math.random,
 ): MediaItem[] {
-  const old = items.find((item) => item.id === id);
-  const isDone = fields.status === 'done';
-  const item: MediaItem = {
-    ...(old ?? { id: freshId((taken) => items.some((entry) => entry.id === taken), now, random), createdAt: now }),
-    ...fields,
-    title: fields.title.trim().slice(0, TITLE_LENGTH),
-    review: fields.review.trim().slice(0, REVIEW_LENGTH),
-    updatedAt: now,
-    doneAt: isDone ? (old?.doneAt ?? now) : null,
+  const old = stored.find((item) => item.id === id);
+  const begun = old ?? {
+    id: freshId((taken) => stored.some((entry) => entry.id === taken), now, random),
+    createdAt: now,
   };
-  return old ? items.map((entry) => (entry === old ? item : entry)) : [...items, item];
+  const changed = { ...begun, ...mapStrings(fields, (text) => text.trim()), updatedAt: now } as MediaItem;
+  const item = { ...changed, doneAt: changed.status === 'done' ? timeOf(old?.doneAt, now) : null };
+  return old ? stored.map((entry) => (entry === old ? item : entry)) : [...stored, item];
 }
 
 export interface MediaFilter {
