@@ -24,7 +24,7 @@ vi.mock('../../../chat/models/page/model-fetch', () => ({ modelFetch: request })
 const { askBackgroundModel, backgroundModel } = await import('../../../chat/models/page/background-model');
 const { Store } = await import('../../../shell/store/page/store');
 const { handleAiDiaryDraft, refreshAiDraftBtn } = await import('./ai-draft');
-const { editorText, initDiaryEditor, openDiaryEditModal } = await import('./diary-editor');
+const { editorDate, editorText, initDiaryEditor, openDiaryEditModal } = await import('./diary-editor');
 
 const button = (): HTMLButtonElement => document.querySelector('#diary-ai-draft-btn')!;
 const click = (id: string): void => document.getElementById(id)!.click();
@@ -87,6 +87,34 @@ test('a day chosen while the model writes keeps its text, unless the user says o
   // The button tells about the day that is shown now.
   await vi.waitFor(() => expect(button().title).toBe('该日期没有对话记录，无法生成'));
 });
+
+test.each(['2025-06-03', '2025-06-02'])(
+  'a draft for %s that comes after the editor was closed is offered',
+  async (date) => {
+    summaries.set(`${date}.md`, '聊了论文');
+    openDiaryEditModal(null);
+    const day = document.querySelector<HTMLInputElement>('#diary-date')!;
+    day.value = date;
+    day.dispatchEvent(new Event('change'));
+    await vi.waitFor(() => expect(button().disabled).toBe(false));
+    let finish = (_response: Response): void => {};
+    request.mockReturnValue(
+      new Promise((resolve) => {
+        finish = resolve;
+      }),
+    );
+    const drafting = handleAiDiaryDraft();
+    await vi.waitFor(() => expect(request).toHaveBeenCalled());
+    click('diary-cancel-btn');
+    await vi.waitFor(() => expect(document.querySelector('#diary-edit-modal.show')).toBeNull());
+    finish(answer('今天写了论文。'));
+    await vi.waitFor(() => expect(document.querySelector('#confirm-modal.show')).not.toBeNull());
+    click('confirm-ok');
+    await drafting;
+    expect([editorText(), editorDate()]).toEqual(['今天写了论文。', date]);
+    expect(document.querySelector('#diary-edit-modal.show')).not.toBeNull();
+  },
+);
 
 test('an error of the service leaves the text and is told', async () => {
   request.mockResolvedValue(new Response('', { status: 429 }));

@@ -6,9 +6,18 @@ import { bridge } from '../../../shell/bridge/page/bridge';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { Day } from '../../../shell/store/shared/records';
-import { showConfirm, showQuestion } from '../../../shell/ui/page/dialogs';
+import { showConfirm, showQuestion, showUnasked } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
-import { editorDate, editorPlace, editorText, showEditorStatus, suggestText } from './diary-editor';
+import type { DraftPlace } from '../shared/drafts';
+import {
+  editorDate,
+  editorPlace,
+  editorText,
+  isEditorOpen,
+  reopenEditor,
+  showEditorStatus,
+  suggestText,
+} from './diary-editor';
 
 const TIMEOUT_MS = 60_000;
 
@@ -68,9 +77,17 @@ async function requestDraft(dateStr: Day, summary: string): Promise<string> {
 const TITLE = '让Lorwen帮我写';
 const confirmReplacing = (question: string): Promise<boolean> => showConfirm(question, TITLE);
 
-/** Whether the draft may still take the editor's place: a date or text that changed meanwhile is not overwritten unasked. */
-async function mayReplace(asked: { place: unknown; text: string }, date: Day): Promise<boolean> {
-  if (editorPlace() === asked.place && editorDate() === date && editorText() === asked.text) return true;
+/**
+ * Whether the draft may still take the editor's place: a date or text that changed meanwhile is not overwritten unasked. Into
+ * an editor that has been closed it would go unseen.
+ */
+async function mayReplace(asked: { place: DraftPlace; text: string }, date: Day): Promise<boolean> {
+  if (!isEditorOpen()) {
+    if (!(await showUnasked(`${dayText(date)}的日记草稿写好了，现在看看吗？`, TITLE))) return false;
+    reopenEditor(asked.place);
+  }
+  const isThere = editorPlace().date === asked.place.date && editorPlace().diaryId === asked.place.diaryId;
+  if (isThere && editorDate() === date && editorText() === asked.text) return true;
   if (!editorText().trim()) return showQuestion(`${dayText(date)}的草稿写好了，放进现在打开的日记里吗？`, TITLE);
   return confirmReplacing(`${dayText(date)}的草稿写好了，但编辑区的内容已经变了。要用草稿覆盖现在的内容吗？`);
 }

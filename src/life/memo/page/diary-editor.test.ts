@@ -111,6 +111,10 @@ test('a text that a model has written is stored by the user alone; otherwise the
   expect(editorText()).toBe('自己写的');
 
   suggestText('模型写的');
+  byId('diary-draft-discard').click();
+  await vi.waitFor(() => expect(editorText()).toBe('自己写的'));
+
+  suggestText('模型写的');
   type('模型写的，改了改');
   window.dispatchEvent(new Event('blur'));
   open();
@@ -120,6 +124,22 @@ test('a text that a model has written is stored by the user alone; otherwise the
   suggestText('模型又写的');
   await save();
   expect(stored()).toMatchObject([{ id: WRITTEN.id, content: '模型又写的' }]);
+});
+
+test.each([
+  ['原文，补一句', [{ id: WRITTEN.id, content: '原文，补一句' }]],
+  ['原文', [{ id: WRITTEN.id, content: '原文' }]],
+  ['晚上又写的', [{ content: '晚上又写的' }, { id: WRITTEN.id, content: '原文' }]],
+])('a day shows its only diary also to whoever writes a new one: saved as %j', async (text, diaries) => {
+  openDiaryEditModal(null);
+  const day = byId('diary-date') as HTMLInputElement;
+  day.value = WRITTEN.date;
+  day.dispatchEvent(new Event('change'));
+  expect(editorText()).toBe('原文');
+  if (text !== '原文') type(text);
+  await save();
+  expect(stored()).toMatchObject(diaries);
+  expect(stored()).toHaveLength(diaries.length);
 });
 
 test('what was changed in a diary that is deleted elsewhere is there for a new one of its day', async () => {

@@ -14,7 +14,7 @@ import { type DraftPlace, originalOf } from '../shared/drafts';
 import { findDraft, findUnfinished, keepDraft } from './diary-drafts';
 import { getUserDiaries, saveDiary } from './diary-records';
 import { caretToEnd, initToolbar } from './diary-toolbar';
-import { endFocusMode, initFocusMode, openFocusMode, showFocusText } from './focus-mode';
+import { endFocusMode, initFocusMode, isFocusMode, openFocusMode, showFocusText } from './focus-mode';
 
 /** A draft of one line is quickly written again, and goes without a question. */
 const LINE_LENGTH = 40;
@@ -46,6 +46,9 @@ export const editorDate = (): Day => chosenDate;
 
 export const editorText = (): string => readPlainText(area());
 
+/** Also in focus mode. */
+export const isEditorOpen = (): boolean => (dialog.isOpen && !dialog.isLeaving) || isFocusMode();
+
 function showText(text: string): void {
   writePlainText(area(), text);
   showFocusText(text);
@@ -73,13 +76,15 @@ async function storeDraft(): Promise<void> {
     showEditorStatus(`草稿已保存 · ${new Date().toLocaleTimeString('zh-CN', { hour12: false })}`);
 }
 
-/** Puts a model's text in the place of the user's, which stays as a draft until that one is saved. */
+/** Puts a model's text in the place of the user's, which stays as a draft until that one is saved, and comes back by a button. */
 export function suggestText(text: string): void {
   autosave.flush();
   const before = editorText();
   if (before !== suggested && before !== untouched) ownText = before;
   suggested = text;
   showText(text);
+  byId('diary-draft-discard')!.hidden = false;
+  byId('diary-draft-other')!.hidden = true;
 }
 
 function onInput(): void {
@@ -187,9 +192,24 @@ export function openDiaryEditModal(diary: DiaryRecord | null): void {
   showModal();
 }
 
+/** Brings the editor back to what it has shown once. */
+export function reopenEditor({ date, diaryId }: DraftPlace): void {
+  openDiaryEditModal(getUserDiaries().find(({ id }) => id === diaryId) ?? null);
+  if (!place.diaryId && date !== place.date) showDay(date);
+}
+
 function showModal(): void {
   dialog.open(area());
   caretToEnd(area());
+}
+
+/** The diary that is being changed: also that of the day with whose text a new one began, when it has only been added to. */
+function meantDiary(text: string): DiaryRecord | undefined {
+  if (place.diaryId) return editedDiary();
+  const isAddedTo = original.trim() !== '' && text.includes(original.trim());
+  return isAddedTo
+    ? getUserDiaries().find(({ date, content }) => date === place.date && content === original)
+    : undefined;
 }
 
 /**
@@ -198,17 +218,17 @@ function showModal(): void {
  * nothing was changed.
  */
 function saveText(text: string): { isTaken: boolean; notice: string } | null {
-  const { date: day, content: written } = editedDiary() ?? {};
+  const { id: diaryId = place.diaryId, date: day, content: written } = meantDiary(text) ?? {};
   const isUntouched = text === untouched;
   const hasMoved = chosenDate !== place.date;
-  if (place.diaryId && isUntouched && (!hasMoved || day === undefined)) return null;
+  if (diaryId && isUntouched && (!hasMoved || day === undefined)) return null;
   const content = written !== undefined && isUntouched ? written : text;
   const isApart = written !== undefined && written !== original && written !== content;
   const date = hasMoved || !isDay(day) ? chosenDate : day;
-  const isTaken = saveDiary(date, content, isApart ? null : place.diaryId);
-  if (isTaken && !place.diaryId) onAdded({ date, content });
+  const isTaken = saveDiary(date, content, isApart ? null : diaryId);
+  if (isTaken && !diaryId) onAdded({ date, content });
   if (isApart) return { isTaken, notice: '这篇日记在别处也改过，两份都留下了' };
-  if (!place.diaryId) return { isTaken, notice: '日记保存成功' };
+  if (!diaryId) return { isTaken, notice: '日记保存成功' };
   return { isTaken, notice: written === undefined ? CAME_BACK : '日记已更新' };
 }
 

@@ -22,6 +22,8 @@ function showCount(): void {
   byId('diary-focus-count')!.textContent = `${area().value.length} 字`;
 }
 
+export const isFocusMode = (): boolean => focused !== null;
+
 /** For a text that changes otherwise than by typing here. */
 export function showFocusText(text: string): void {
   if (!focused || area().value === text) return;
