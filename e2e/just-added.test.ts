@@ -64,6 +64,12 @@ test('what was just added shows, whatever filter, month or tab would hide it', a
   await page.keyboard.press('Control+Enter');
   await page.locator('.diary-card', { hasText: '今天很平静' }).waitFor();
 
+  await page.evaluate(() => window.Router?.navigateTo('stickynotes'));
+  await page.click('.sticky-entry >> text=已归档');
+  await page.fill('#sticky-quick-title', '给阳台装灯');
+  await page.press('#sticky-quick-title', 'Enter');
+  await page.locator('#sticky-board', { hasText: '给阳台装灯' }).waitFor();
+
   await page.evaluate(() => window.Router?.navigateTo('knowledge'));
   await page.click('#knowledge-segments >> text=待补');
   await page.fill('#knowledge-search', '旅行');

@@ -239,15 +239,17 @@ test('the model drafts a note; an idea is caught over any dialog, gets its title
 
   await page.evaluate(() => window.Router?.navigateTo('memo', 'diary'));
   await page.click('#diary-new-btn');
-  await capture('随手关掉');
-  await page.keyboard.press('Escape');
-  await page.waitForSelector('#sticky-quick-modal', { state: 'hidden' });
+  for (const text of ['随手关掉', '又关掉了']) {
+    await capture(text);
+    await page.keyboard.press('Escape');
+    await page.waitForSelector('#sticky-quick-modal', { state: 'hidden' });
+  }
   expect(await page.isVisible('#diary-edit-modal')).toBe(true);
 
   server.answer({ text: ['「暖光」\n因为是灯'] });
   await capture('');
   await page.click('#sticky-quick-recall');
-  expect(await page.inputValue('#sticky-quick-input')).toBe('随手关掉');
+  expect(await page.inputValue('#sticky-quick-input')).toBe('随手关掉\n又关掉了');
   await page.fill('#sticky-quick-input', '阳台装灯');
   await page.keyboard.press('Enter');
   await page.waitForSelector('.toast:has-text("已保存到便利贴")');

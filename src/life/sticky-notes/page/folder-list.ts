@@ -27,8 +27,11 @@ let chosen = ALL;
 let named: string | null = null;
 let onChoice: () => void = () => {};
 
-/** The entry whose notes the board shows. */
-export const chosenEntry = (): string => chosen;
+/** The entry whose notes the board shows. A folder that is gone would leave an empty board. */
+export function chosenEntry(): string {
+  const entries = [WITHOUT_FOLDER, ARCHIVED, ...getFolders().map(({ id }) => id)];
+  return entries.includes(chosen) ? chosen : ALL;
+}
 
 const list = (): HTMLElement => byId('sticky-folder-list')!;
 
@@ -54,7 +57,7 @@ export function renderSidebar(): void {
 function row({ id, name, icon, isFolder }: Entry, notes: StickyNote[]): TemplateResult {
   if (id === named) return html`<li class="sticky-entry">${nameField(name)}</li>`;
   return html`<li class="sticky-entry" data-id=${id} data-folder=${isFolder ? id : nothing} draggable=${!!isFolder}>
-    <button class="side-item ${id === chosen ? 'active' : ''}" type="button" title=${isFolder ? name : nothing}>
+    <button class="side-item ${id === chosenEntry() ? 'active' : ''}" type="button" title=${isFolder ? name : nothing}>
       <svg class="icon"><use href=${icon}></use></svg>
       <span class="grow">${name}</span>
       <span class="count">${notesIn(notes, getFolders(), id).length}</span>
@@ -124,12 +127,16 @@ async function askToDelete(id: string): Promise<void> {
   const question = `删除文件夹「${getFolderName(id)}」？便利贴将归入未分类`;
   if (!(await showConfirm(question, '删除文件夹'))) return;
   deleteFolder(id);
-  if (id === chosen) choose(ALL);
 }
 
 function choose(entry: string): void {
   chosen = entry;
   onChoice();
+}
+
+/** Leads to an entry that shows what was just added. */
+export function unhideNote(note: StickyNote): void {
+  if (notesIn([note], getFolders(), chosenEntry()).length === 0) choose(note.folderId ?? ALL);
 }
 
 function onClick(event: MouseEvent): void {

@@ -7,7 +7,7 @@ import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
 import { draftPrompt, readDraft } from '../shared/texts';
 import { askModel } from './ask-model';
-import { chosenEntry } from './folder-list';
+import { chosenEntry, unhideNote } from './folder-list';
 import { chosenColor, colorDots, fillFolders, onAiButton } from './note-controls';
 import { addStickyNote } from './note-records';
 import { keepUnsaved, unsavedNotes, watchUnsaved } from './unsaved-texts';
@@ -61,15 +61,17 @@ async function quickAdd(): Promise<void> {
     return;
   }
   const color = chosenColor(byId('sticky-quick-colors')!);
-  const { kept } = keeping(() => {
-    addStickyNote(name || '未命名', text, color, folder().value);
+  const { answer: note, kept } = keeping(() => {
     keepUnsaved({ title: '', content: '' });
+    return addStickyNote(name || '未命名', text, color, folder().value);
   });
   const clear = (): void => {
     fill('', '');
     startNote();
   };
-  if (await clearedWhen(kept, [title(), content()], clear)) showToast('便利贴已添加');
+  if (!(await clearedWhen(kept, [title(), content()], clear))) return;
+  unhideNote(note);
+  showToast('便利贴已添加');
 }
 
 async function aiGenerate(): Promise<void> {

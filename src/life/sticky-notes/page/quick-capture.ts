@@ -7,6 +7,7 @@ import { showToast } from '../../../shell/ui/page/toast';
 import { DEFAULT_COLOR } from '../shared/colors';
 import { readTitle, TITLE_PROMPT } from '../shared/texts';
 import { askModel } from './ask-model';
+import { unhideNote } from './folder-list';
 import { paint } from './note-controls';
 import { addStickyNote } from './note-records';
 import { keepUnsaved, unsavedNotes, watchUnsaved } from './unsaved-texts';
@@ -19,14 +20,17 @@ const input = (): HTMLTextAreaElement | null => byId('sticky-quick-input', HTMLT
 
 /** The idea whose title the model is making up. */
 let waiting: string | null = null;
-/** What stood in the field when the dialog was closed without saving, by Escape, a careless click or the end of the application. */
+/** What stood in the field whenever the dialog was closed without saving, by Escape, a careless click or the end of the application. */
 let unsaved = '';
 let draft: Autosave | undefined;
+
+/** With what stands in the field now. */
+const allUnsaved = (): string => [unsaved, input()!.value].filter((text) => text.trim()).join('\n');
 
 export function openQuickCapture(): void {
   const field = input();
   if (!field) return;
-  if (waiting === null && field.value.trim()) unsaved = field.value;
+  if (waiting === null) unsaved = allUnsaved();
   byId('sticky-quick-recall')!.hidden = !unsaved;
   field.value = '';
   dialog.open(field);
@@ -34,7 +38,7 @@ export function openQuickCapture(): void {
 
 function recall(): void {
   const field = input()!;
-  field.value = [unsaved, field.value].filter(Boolean).join('\n');
+  field.value = allUnsaved();
   unsaved = '';
   byId('sticky-quick-recall')!.hidden = true;
   field.focus();
@@ -47,10 +51,13 @@ async function keep(title: string): Promise<boolean> {
   waiting = null;
   // The field still holds what is a note from now on.
   draft?.cancel();
-  return keeping(() => {
-    addStickyNote(title, content);
+  const { answer: note, kept } = keeping(() => {
     keepUnsaved({ idea: unsaved });
-  }).kept;
+    return addStickyNote(title, content);
+  });
+  if (!(await kept)) return false;
+  unhideNote(note);
+  return true;
 }
 
 /** Empty when there is no model, or none that answers. */
@@ -88,7 +95,7 @@ async function saveQuickCapture(): Promise<void> {
 export function initQuickCapture(): void {
   paint(dialog.element.querySelector<HTMLElement>('.modal-content')!, DEFAULT_COLOR);
   unsaved = unsavedNotes().idea;
-  draft = watchUnsaved([input()!], () => ({ idea: input()!.value || unsaved }));
+  draft = watchUnsaved([input()!], () => ({ idea: allUnsaved() }));
   onClick('sticky-quick-recall', recall);
   onClick('sticky-quick-save', () => void saveQuickCapture());
   onEnter(input()!, () => void saveQuickCapture());

@@ -4,6 +4,8 @@ import { cutText } from '../../../base/data/shared/text';
 import { withoutEmphasis } from '../../../shell/ui/shared/emphasis';
 
 export function formatTime(time: number, now: number = Date.now()): string {
+  // Other editions may not tell.
+  if (!Number.isFinite(time)) return '早些时候';
   const age = now - time;
   if (age < MINUTE_MS) return '刚刚';
   if (age < HOUR_MS) return `${Math.floor(age / MINUTE_MS)}分钟前`;
