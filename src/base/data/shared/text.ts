@@ -5,6 +5,13 @@ export function cutText(text: string, max: number, ending = ''): string {
   return text.slice(0, splitsPair ? max - 1 : max) + ending;
 }
 
+/** Of a text that is too long, the sentences that fit. */
+export function withoutHalfSentence(text: string, max: number): string {
+  const beginning = cutText(text, max);
+  const sentences = /^.*[。！？!?…][”’」』）)]*/s.exec(beginning)?.[0];
+  return beginning === text ? text : (sentences ?? beginning);
+}
+
 /** Its beginning and its end: programs name the reason of a failure last. */
 export function withoutMiddle(text: string, max: number): string {
   if (text.length <= max) return text;

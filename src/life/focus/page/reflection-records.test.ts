@@ -85,3 +85,19 @@ test('from the fifth reflection on, each save asks once for a portrait of the la
     ['2026-01-02', 300],
   ]);
 });
+
+test('a portrait ends with a whole sentence, and one that comes late takes no newer one away', async () => {
+  void Store.save(
+    'dailyReflections',
+    [1, 2, 3, 4, 5].map((day) => entry(`2026-01-0${day}`)),
+  );
+  const answers: ((text: string) => void)[] = [];
+  reflections.setReflectionAICallFn((_prompt, done) => answers.push((text) => done(null, text)));
+  const [early, late] = [reflections.regenerateReflectionSummary(), reflections.regenerateReflectionSummary()];
+  await vi.waitFor(() => expect(answers).toHaveLength(2));
+  answers[1]!(`${'你最近很累，'.repeat(40)}但一直在努力。${'你'.repeat(100)}`);
+  await late;
+  answers[0]!('旧的');
+  await early;
+  expect(reflections.getReflectionSummaries()).toMatchObject([{ summary: expect.stringMatching(/^你.*努力。$/) }]);
+});

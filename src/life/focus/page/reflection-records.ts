@@ -1,6 +1,6 @@
 import { localDateStr } from '../../../base/data/shared/dates';
 import { errorMessage } from '../../../base/data/shared/objects';
-import { cutText } from '../../../base/data/shared/text';
+import { cutText, withoutHalfSentence } from '../../../base/data/shared/text';
 import { bring } from '../../../shell/modules/page/later';
 import { followUp, modules } from '../../../shell/modules/page/modules';
 import { discard } from '../../../shell/recycle/page/trash';
@@ -124,11 +124,18 @@ function summarise(): void {
   regenerateReflectionSummary().catch((error) => console.warn('[Reflection] 摘要生成失败', errorMessage(error)));
 }
 
+/** Questions are numbered: an earlier one that is answered after a later one knows less. */
+let lastAsked = 0;
+let lastAnswered = 0;
+
 export async function regenerateReflectionSummary(): Promise<string> {
   const latest = pickLatestFiveReflections(getReflections());
   if (latest.length < PORTRAIT_RECORDS) throw new Error('至少需要 5 条记录');
-  const summary = cutText((await ask(buildSummaryPrompt(latest))).trim(), SUMMARY_LENGTH);
+  const asked = ++lastAsked;
+  const summary = withoutHalfSentence((await ask(buildSummaryPrompt(latest))).trim(), SUMMARY_LENGTH);
   if (!summary) throw new Error('摘要为空');
+  if (asked < lastAnswered) return summary;
+  lastAnswered = asked;
   const dates = latest.map(({ date }) => date);
   if (!(await saveReflectionSummary(summary, dates))) throw new Error('摘要没有写进磁盘');
   return summary;
