@@ -9,6 +9,7 @@ import { parseHash } from '../../../shell/ui/page/pages';
 import { Router } from '../../../shell/ui/page/router';
 import { showToast } from '../../../shell/ui/page/toast';
 import type { TaskStatus } from '../shared/task-groups';
+import { periodOf } from '../shared/tasks';
 import type { TaskPeriod } from './api';
 import { renderItinerary } from './itinerary';
 import { bindTaskForm, editTask, forgetTask } from './task-form';
@@ -44,10 +45,11 @@ export function renderTaskList(period: string = tab, filter: TaskStatus = status
 }
 
 /** Leads to the list that holds this task; a filter that would hide it gives way. */
-function unhideTask({ period, completed, dueDate }: TaskRecord): void {
-  const isThere = tab === 'itinerary' ? dueDate && !completed : tab === (period || 'daily');
+function unhideTask(task: TaskRecord): void {
+  const { completed, dueDate } = task;
+  const isThere = tab === 'itinerary' ? dueDate && !completed : tab === periodOf(task);
   const isHidden = status !== 'all' && (status === 'completed') !== completed;
-  if (!isThere || isHidden) renderTaskList(isThere ? tab : period || 'daily', isHidden ? 'all' : status);
+  if (!isThere || isHidden) renderTaskList(isThere ? tab : periodOf(task), isHidden ? 'all' : status);
 }
 
 /** For who looks for it: its place in the list is to be seen. */

@@ -8,7 +8,7 @@ import { Store } from '../../../shell/store/page/store';
 import type { Clock, Day, Ms, RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
 import { Sfx } from '../../../shell/ui/page/sound/sfx';
 import { showToast } from '../../../shell/ui/page/toast';
-import { addedTask, isListDone, withDay } from '../shared/tasks';
+import { addedTask, isListDone, periodOf, withDay } from '../shared/tasks';
 import { missedRounds, type ToggledTask, toggledTask, withoutFinished } from '../shared/ticks';
 import type { TaskPeriod } from './api';
 
@@ -22,7 +22,7 @@ const allTasks = (): TaskRecord[] => Store.load('tasks') ?? [];
 
 /** Newest first. */
 export function getTasks(period?: string): TaskRecord[] {
-  const tasks = allTasks().filter((task) => !period || task.period === period);
+  const tasks = allTasks().filter((task) => !period || periodOf(task) === period);
   return tasks.sort((a, b) => b.createdAt - a.createdAt);
 }
 

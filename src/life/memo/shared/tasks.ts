@@ -41,7 +41,7 @@ export function addedTask(
   return withDay(task, now);
 }
 
-const periodOf = (task: TaskRecord): string => task.period || 'daily';
+export const periodOf = (task: TaskRecord): string => task.period || 'daily';
 
 /** True when nothing in the list of this task is left to do. */
 export function isListDone(tasks: readonly TaskRecord[], task: TaskRecord): boolean {

@@ -388,7 +388,7 @@ export const STORE_KEYS = {
     migrated: 54,
     exported: 63,
     synced: [13, 'records'],
-    form: [{ id: 'text', timestamp: 'text', actionType: 'text' }],
+    form: [{ id: 'text', timestamp: 'text', actionType: 'text', sourceId: 'text', attribute: 'text', value: 'number' }],
   }), // only appended to
   lifeSimMilestones: key<LifeSimMilestone[]>({
     migrated: 55,
