@@ -227,6 +227,8 @@ test('the model drafts a note; an idea is caught over any dialog, gets its title
     await page.keyboard.press('Control+Shift+N');
     await page.waitForFunction(() => document.activeElement?.id === 'sticky-quick-input');
     await page.keyboard.type(text);
+    await page.keyboard.press('Control+Shift+N');
+    expect(await page.inputValue('#sticky-quick-input')).toBe(text);
   };
 
   server.answer({ text: ['【标题】早餐', '计划\n【内容】燕麦\n鸡蛋'] });

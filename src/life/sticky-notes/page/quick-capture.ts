@@ -29,7 +29,8 @@ const allUnsaved = (): string => [unsaved, input()!.value].filter((text) => text
 
 export function openQuickCapture(): void {
   const field = input();
-  if (!field) return;
+  // A second press takes nothing from what is being typed.
+  if (!field || (dialog.isOpen && !dialog.isLeaving)) return field?.focus();
   if (waiting === null) unsaved = allUnsaved();
   byId('sticky-quick-recall')!.hidden = !unsaved;
   field.value = '';
