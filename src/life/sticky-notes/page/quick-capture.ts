@@ -30,7 +30,7 @@ const allUnsaved = (): string => [unsaved, input()!.value].filter((text) => text
 export function openQuickCapture(): void {
   const field = input();
   // A second press takes nothing from what is being typed.
-  if (!field || (dialog.isOpen && !dialog.isLeaving)) return field?.focus();
+  if (!field || (dialog.isOpen && !dialog.isLeaving)) return;
   if (waiting === null) unsaved = allUnsaved();
   byId('sticky-quick-recall')!.hidden = !unsaved;
   field.value = '';
