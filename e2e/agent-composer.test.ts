@@ -158,4 +158,14 @@ test('a conversation chooses its model', async () => {
   await box().press('Enter');
   await started(3);
   expect(agent.requests[2]).toMatchObject({ apiConfig: { model: 'gpt-4o' }, images: [{ mediaType: 'image/jpeg' }] });
+  for (const [command, line] of [
+    ['/model ', '当前模型: gpt-4o'],
+    ['/status ', '模型: gpt-4o\n'],
+  ] as const) {
+    await box().fill(command);
+    await box().press('Enter');
+    await expect
+      .poll(() => page.locator('#agent-messages .system').allTextContents())
+      .toContainEqual(expect.stringContaining(line));
+  }
 });

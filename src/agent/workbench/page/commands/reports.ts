@@ -31,6 +31,6 @@ export function showUsage(): void {
 
 /** "/status" */
 export function showStatus(): void {
-  const model = Store.load('aiConfig')?.model ?? '';
+  const { model } = activeModel();
   conversation.say('system', statusReport({ ...latestWork(), model, workspace: workspace.path }));
 }

@@ -6,7 +6,7 @@ import { suggestText } from '../../../../shell/ui/page/conversation/box-text';
 import { type AutonomyLevel, autonomyLevel } from '../../shared/agent-settings';
 import { helpText, readCommand, startsWithCommand } from '../../shared/commands';
 import { composer } from '../composer/input-box';
-import { changeModel } from '../composer/model-choice';
+import { activeModel, changeModel } from '../composer/model-choice';
 import { grants } from '../confirm/grants';
 import { toggleGrants } from '../confirm/one-click';
 import { conversation } from '../conversations/conversation';
@@ -83,7 +83,7 @@ export async function runCommand(text: string): Promise<string> {
 }
 
 function sayModel(): void {
-  const { model, baseUrl = '' } = Store.load('aiConfig') ?? {};
+  const { model, baseUrl } = activeModel();
   const hint = getProvider(inferProviderFromBaseUrl(baseUrl))?.modelHint;
   say(`当前模型: ${model || '未配置'}\n切换: /model <模型名>${hint ? `，比如 ${hint}` : ''}`);
 }
