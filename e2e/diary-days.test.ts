@@ -51,6 +51,28 @@ test('bold words and lists stay as signs in the text; what only helps while writ
   expect(await page.innerText('.diary-excerpt')).toBe('今天下雪了\n堆雪人\n喝热茶\n开心');
 
   await page.click('#diary-new-btn');
+  for (const line of ['买菜', '做饭', '散步']) {
+    await page.keyboard.type(line);
+    await page.keyboard.press('Enter');
+  }
+  await page.keyboard.press('Control+a');
+  for (const mark of ['bold', 'bold', 'list', 'list']) await page.click(`[data-mark=${mark}]`);
+  // From the end of the first line into the third.
+  for (const key of ['Control+Home', 'End', 'Shift+ArrowDown', 'Shift+ArrowDown', 'Shift+ArrowLeft'])
+    await page.keyboard.press(key);
+  await page.evaluate(() => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', '、看书、');
+    const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
+    document.activeElement!.dispatchEvent(paste);
+  });
+  await page.keyboard.type('跑');
+  expect((await page.innerText('#diary-text')).trimEnd()).toBe('买菜、看书、跑步');
+  await page.keyboard.press('Control+a');
+  await page.keyboard.press('Delete');
+  await page.click('#diary-cancel-btn');
+
+  await page.click('#diary-new-btn');
   await page.keyboard.type('又一篇');
   const area = page.locator('#diary-text');
   expect(await area.evaluate(({ style, children }) => [style.textAlign, children.length])).toEqual(['', 0]);

@@ -59,3 +59,10 @@ export const wordsIn = (text: string): string[] =>
     .split(/[,，、;；\n]|(?<=\p{Script=Han})\s+(?=\p{L})|(?<=\p{L})\s+(?=\p{Script=Han})/u)
     .map(trimmed)
     .filter(Boolean);
+
+/** A text and the places between which it is selected; the caret where both are the same. */
+export interface SelectedText {
+  text: string;
+  from: number;
+  to: number;
+}

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
-import { readPlainText, writePlainText } from './plain-text';
+import { readPlainText, readSelected, selectText, writePlainText } from './plain-text';
 
 const area = (markup: string): HTMLElement => new DOMParser().parseFromString(markup, 'text/html').body;
 
@@ -21,5 +21,19 @@ test('what was written is read again', () => {
     const written = area('');
     writePlainText(written, text);
     expect(readPlainText(written)).toBe(text);
+  }
+});
+
+test('every place of a text can be selected, whatever its lines are made of', () => {
+  for (const markup of [
+    '一<div>二三</div><div><br></div><div><b>四</b>五</div>',
+    '一<br>二三<br><br>四<i>五</i><br>',
+  ]) {
+    document.body.replaceChildren(...area(markup).childNodes);
+    const text = readPlainText(document.body);
+    for (let from = 0; from <= text.length; from++) {
+      selectText(document.body, from, text.length);
+      expect(readSelected(document.body)).toEqual({ text, from, to: text.length });
+    }
   }
 });

@@ -1,6 +1,8 @@
 import { byId } from '../../../base/dom/page/elements';
+import { readSelected } from '../../../base/dom/page/plain-text';
 import { TEMPLATES } from '../shared/templates';
-import { continueList, insertLines, run, toggleBold, toggleList } from './diary-marks';
+import { toggledBold, toggledList } from '../shared/text-marks';
+import { changeText, continueList, insertLines, run } from './diary-marks';
 
 export function caretToEnd(area: HTMLElement): void {
   const selection = getSelection();
@@ -19,26 +21,20 @@ function returnTo(area: HTMLElement): void {
   } else caretToEnd(area);
 }
 
-/** Whether the caret stands at the beginning of a line that the user made. */
-function isAtLineStart(): boolean {
-  const selection = getSelection()!;
-  const caret = selection.getRangeAt(0);
-  selection.modify('extend', 'backward', 'paragraphboundary');
-  const before = selection.toString();
-  selection.removeAllRanges();
-  selection.addRange(caret);
-  return before === '';
-}
-
 function insertTemplate(area: HTMLElement, select: HTMLSelectElement): void {
   const lines = TEMPLATES.get(select.value);
   select.value = '';
   if (!lines) return;
   returnTo(area);
-  run('insertText', `${isAtLineStart() ? '' : '\n'}${lines.join('\n')}\n`);
+  const { text, from } = readSelected(area);
+  const isAtLineStart = from === 0 || text[from - 1] === '\n';
+  insertLines(`${isAtLineStart ? '' : '\n'}${lines.join('\n')}\n`);
 }
 
-const MARKS: Record<string, () => void> = { bold: toggleBold, list: toggleList };
+const MARKS = new Map([
+  ['bold', toggledBold],
+  ['list', toggledList],
+]);
 
 /** Bold words and lists are signs in the text, and stay; all else is a help while writing, since the plain text is stored. */
 export function initToolbar(area: HTMLElement): void {
@@ -49,20 +45,21 @@ export function initToolbar(area: HTMLElement): void {
   });
   toolbar.addEventListener('click', ({ target }) => {
     const button = target instanceof Element ? target.closest<HTMLElement>('button') : null;
-    if (button?.dataset.mark) {
+    const mark = MARKS.get(button?.dataset.mark ?? '');
+    if (mark) {
       returnTo(area);
-      MARKS[button.dataset.mark]!();
+      changeText(area, mark);
     } else if (button?.dataset.command) {
       returnTo(area);
       run(button.dataset.command);
     } else if (button?.dataset.align) area.style.textAlign = button.dataset.align;
   });
-  area.addEventListener('keydown', continueList);
+  area.addEventListener('keydown', (event) => continueList(area, event));
   // Ctrl+B, and the menus of a system.
   area.addEventListener('beforeinput', (event) => {
     if (event.inputType !== 'formatBold') return;
     event.preventDefault();
-    toggleBold();
+    changeText(area, toggledBold);
   });
   const templates = byId<HTMLSelectElement>('diary-template')!;
   templates.addEventListener('change', () => insertTemplate(area, templates));

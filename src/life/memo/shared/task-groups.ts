@@ -1,4 +1,5 @@
-import { addDays, localDateStr, monthDay, parseDay, tsToLocalDate } from '../../../base/data/shared/dates';
+import { addDays, isDay, localDateStr, tsToLocalDate } from '../../../base/data/shared/dates';
+import { dayText } from '../../../base/data/shared/day-names';
 import { compareText } from '../../../base/data/shared/text';
 import type { Day, RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
 import { intervalOf } from './due-days';
@@ -19,11 +20,10 @@ const PRIORITY_ORDER = new Map([
 const rank = (task: TaskRecord): number => PRIORITY_ORDER.get(task.priority ?? '') ?? 3;
 
 function dayTitle(day: Day | '', now: Date): string {
-  const date = parseDay(day);
-  if (!date) return '更早';
+  if (!isDay(day)) return '更早';
   if (day === localDateStr(now)) return '今天';
   if (day === localDateStr(addDays(now, -1))) return '昨天';
-  return monthDay(date);
+  return dayText(day, localDateStr(now));
 }
 
 /** What is to be done, by priority, then what was done, latest day first. `tasks` come newest first. */
