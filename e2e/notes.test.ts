@@ -188,8 +188,15 @@ test('what was typed and is no note yet is there again after a restart, however 
   await first.page.fill('#sticky-quick-content', '去看海');
   await first.page.keyboard.press('Control+Shift+N');
   await first.page.waitForFunction(() => document.activeElement?.id === 'sticky-quick-input');
-  const idea = `${'想'.repeat(804)}\n末尾`;
-  await first.page.keyboard.insertText(idea);
+  const idea = `${'想'.repeat(800)}\n末尾`;
+  await first.page.keyboard.insertText('想'.repeat(800));
+  await first.page.keyboard.press('Escape');
+  await first.page.waitForSelector('#sticky-quick-modal', { state: 'hidden' });
+  // Nobody has taken back the first one when the next is left, and the shortcut is pressed twice.
+  for (const _ of ['opens', 'stays']) await first.page.keyboard.press('Control+Shift+N');
+  await first.page.keyboard.type('末');
+  await first.page.keyboard.press('Control+Shift+N');
+  await first.page.keyboard.type('尾');
   await first.page.keyboard.press('Escape');
   await first.quit();
 

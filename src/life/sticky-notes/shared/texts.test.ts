@@ -20,6 +20,8 @@ test.each([
   ['燕麦加鸡蛋', { title: '关键词', content: '燕麦加鸡蛋' }],
   ['**【标题】** “早餐”\n**【内容】** **燕麦**\n3*4 勺', { title: '早餐', content: '燕麦\n3*4 勺' }],
   ['### 标题：早餐\n\n内容：燕麦', { title: '早餐', content: '燕麦' }],
+  ['【标题】\n早餐\n【内容】\n燕麦', { title: '早餐', content: '燕麦' }],
+  ['标题：\n内容：燕麦', { title: '关键词', content: '燕麦' }],
 ])('the draft %j', (reply, draft) => {
   expect(readDraft(reply, '关键词')).toEqual(draft);
   expect(readExpansion(reply)).toBe(draft.content);
@@ -30,6 +32,7 @@ test.each([
   ['"暖光"\n因为说的是灯', '暖光'],
   ['**【标题】** 暖光', '暖光'],
   ['# **暖光**', '暖光'],
+  ['【标题】\n暖光', '暖光'],
   ['标题：《红楼梦》读后', '《红楼梦》读后'],
   ['给文章起标题', '给文章起标题'],
   [' 比十个字还要长一些的标题 ', '比十个字还要长一些的标题'],

@@ -28,7 +28,7 @@ const contentOf = (reply: string): string =>
 
 /** Without the quotes that models like to put around it. */
 const titleIn = (reply: string): string =>
-  (afterMarker(reply, /(?:【标题】|^\s*标题(?=[:：]))[:：]?[ \t]*(.*?)(?:【内容】|$)/m) ?? '').replace(
+  (afterMarker(reply, /(?:【标题】|^\s*标题(?=[:：]))[:：]?\s*(?!内容[:：])(.*?)(?:【内容】|$)/m) ?? '').replace(
     /^(["'“‘「『【])([^"'”’」』】]*)["'”’」』】]$/,
     '$2',
   );
