@@ -5,6 +5,7 @@ import { storedUser } from '../../../shell/settings/page/profile';
 import { keep } from '../../../shell/store/page/keep';
 import type { GrowthProfile } from '../../../shell/store/shared/records';
 import { type Edit, plainFields, RecordForm } from '../../../shell/ui/page/record-form';
+import { showToast } from '../../../shell/ui/page/toast';
 import { calcBMI, positiveNumber } from '../../body/shared/body';
 import { addEvent, getProfile, setProfile } from './growth-engine';
 import { shownPerson } from './person';
@@ -48,12 +49,15 @@ function store({ values, changes }: Edit<GrowthProfile, Texts>): void {
 }
 
 async function save(): Promise<void> {
-  let hasBody = false;
+  let changed: Partial<Texts> = {};
   const isSaved = await form.save((edit) => {
-    hasBody = Boolean(edit.changes.height || edit.changes.weight);
+    changed = edit.changes;
     store(edit);
   }, '');
-  if (isSaved && hasBody) addEvent('health', `health-${localDateStr()}`, { source: 'profile-edit' });
+  if (!isSaved) return;
+  if (changed.height || changed.weight) addEvent('health', `health-${localDateStr()}`, { source: 'profile-edit' });
+  if (changed.weight === '' && shownPerson().health.weight)
+    showToast('体重还在：它来自「运动」里最近的一次记录，删掉那条就没有了', 'info');
 }
 
 /** What was changed here is also known to the page of body data and to the user's profile. */
