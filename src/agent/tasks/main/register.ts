@@ -124,7 +124,10 @@ function registerUsage({ bridge, userData, now, life }: MainContext): void {
     const use = classifyToolCall(tool, args);
     if (use) ledger.recordUse(use.kind, use.name);
   });
-  life.onQuit.push(stop);
+  life.onQuit.push(() => {
+    stop();
+    ledger.flush();
+  });
   life.onCleared.push(() => ledger.forget());
   bridge.handle('agent-usage-ledger', () => {
     try {

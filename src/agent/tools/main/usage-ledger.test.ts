@@ -31,4 +31,7 @@ test('uses are counted, kept over a start, written once in three seconds, and th
   expect(kept[0]).toEqual({ kind: 'tool', name: 't1', lastUsed: 502, count: 2 });
   expect(kept.some(({ name }) => name === 't0')).toBe(false);
   expect(existsSync(ledgerPath(userData))).toBe(true);
+  ledger.recordUse('tool', 'last');
+  ledger.flush();
+  expect(new UsageLedger(userData).getUsage()[0]).toMatchObject({ name: 'last' });
 });

@@ -71,7 +71,13 @@ export class UsageLedger {
     return this.entries;
   }
 
+  /** The application ends: what waits is written now. */
+  flush(): void {
+    if (this.timer) this.write();
+  }
+
   private write(): void {
+    clearTimeout(this.timer);
     this.timer = undefined;
     try {
       const content = { version: 1, entries: Object.fromEntries(this.open()) };

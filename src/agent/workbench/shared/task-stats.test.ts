@@ -81,6 +81,7 @@ test.each<[string, AgentProgressEvent[], state: string, detail: string]>([
   ['a call', called('bash', { command: 'x'.repeat(80) }, {}).slice(0, 1), 'running', `命令：${'x'.repeat(60)}`],
   ['its result', called('bash', { command: 'ls' }, { exitCode: 0 }), 'done', '执行成功'],
   ['a failed one', called('bash', {}, null, { success: false, error: '不行' }), 'error', '不行'],
+  ['a refused plan', called('todo_write', {}, null, { success: false, error: '缺少 activeForm' }), 'error', '失败'],
   [
     'arguments as text',
     [{ ...called('web_search', {}, 0)[0]!, args: '{"query":"茶"}' } as AgentProgressEvent],

@@ -113,7 +113,9 @@ function countCall(stats: AgentTaskStats, event: CallEvent, now: Ms): void {
   } else {
     stats.errorCalls++;
     const elapsed = type === 'tool_complete' ? event.elapsed || 0 : 0;
-    show('error', event.error || (type === 'tool_error' ? '执行出错' : '失败'), elapsed);
+    // What is wrong with a plan is told to the model.
+    const reason = toolName !== 'todo_write' && event.error;
+    show('error', reason || (type === 'tool_error' ? '执行出错' : '失败'), elapsed);
   }
 }
 
