@@ -285,3 +285,23 @@ test('a damaged history is set aside; one that cannot be read is never replaced'
   rmSync(at('.agent-snapshots/history.json'), { recursive: true });
   await history.begin(at('w'), 'm1', null);
 });
+
+test('copies go after 30 days, but not by a clock that may be wrong', async () => {
+  const { root, open, at, write, read, target, farewell, clock } = setUp();
+  write('w/f', 'old');
+  const history = open();
+  await history.begin(at('w'), 'm1', null);
+  await history.keep('m1', [target('w/f')]);
+  write('w/f', 'new');
+  clock.now += 400 * 86_400_000;
+  const folder = join(root, '.agent-snapshots');
+  const doubtful = new FileHistory(
+    folder,
+    () => new Date(clock.now),
+    () => false,
+  );
+  await doubtful.rewind('m1', farewell);
+  expect(read('w/f')).toBe('old');
+  expect(open().pathsSince('m1')).toBeNull();
+  expect(readdirSync(join(folder, 'files'))).toEqual([]);
+});

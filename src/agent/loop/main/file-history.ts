@@ -4,6 +4,7 @@ import { DAY_MS } from '../../../base/data/shared/dates';
 import { removeFileSync } from '../../../base/files/main/atomic';
 import { isThere } from '../../../base/files/main/is-there';
 import { eachWithBreaks } from '../../../base/process/main/breaks';
+import { isDateSure } from '../../../shell/recycle/main/expiry';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { TargetPath } from '../../tools/main/target-paths';
 import { copyChanged, type Entry, entriesAt, statsOf } from './file-history-copies';
@@ -38,6 +39,8 @@ export class FileHistory {
   constructor(
     folder: string,
     private readonly now: () => Date = () => new Date(),
+    /** Whether what is old by the date may go. */
+    private readonly isDateSure: () => boolean = () => true,
   ) {
     this.contents = join(folder, 'files');
     this.file = new HistoryFile(join(folder, 'history.json'));
@@ -205,7 +208,7 @@ export class FileHistory {
   }
 
   private forgetOld({ workspaces }: AgentFileHistory): void {
-    const oldest = this.now().getTime() - KEPT_MS;
+    const oldest = this.isDateSure() ? this.now().getTime() - KEPT_MS : 0;
     const named = new Set<string>();
     for (const [path, workspace] of Object.entries(workspaces)) {
       workspace.snapshots = workspace.snapshots.filter((snapshot) => snapshot.startedAt >= oldest);
@@ -221,10 +224,10 @@ export class FileHistory {
 const histories = new WeakMap<object, FileHistory>();
 
 /** The one history of the application; another one once all data were cleared. */
-export function fileHistoryOf(context: Pick<MainContext, 'userData' | 'now' | 'life'>): FileHistory {
+export function fileHistoryOf(context: Pick<MainContext, 'userData' | 'now' | 'life' | 'store'>): FileHistory {
   let history = histories.get(context);
   if (!history) {
-    history = new FileHistory(join(context.userData, '.agent-snapshots'), context.now);
+    history = new FileHistory(join(context.userData, '.agent-snapshots'), context.now, () => isDateSure(context));
     histories.set(context, history);
     context.life.onCleared.push(() => void histories.delete(context));
   }

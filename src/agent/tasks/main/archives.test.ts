@@ -94,6 +94,19 @@ test('archives go after a week or beyond thirty, journals after thirty days', as
   ]);
 });
 
+test('a clock that is far ahead takes nothing away', async () => {
+  put('a.archive.jsonl', [meta('a'), turn(1)]);
+  put('a.jsonl', ['{}']);
+  const { context: ahead, clock } = agentContext({ trashClock: { usedAt: now, keptUntil: 0 } });
+  clock.now = new Date(now + 400 * DAY_MS);
+  const { userData } = context;
+  expect(await new Archives({ ...ahead, userData }, () => running).list()).toMatchObject({
+    sessions: [{ taskId: 'a' }],
+  });
+  await cleanupOldTimelineFiles({ ...ahead, userData });
+  expect(readdirSync(folder)).toHaveLength(2);
+});
+
 test('a deleted conversation leaves nothing of its tasks, and takes nothing of others', async () => {
   const of = (taskId: string, sessionId: string) => JSON.stringify({ ...JSON.parse(meta(taskId)), sessionId });
   put('a.archive.jsonl', [of('a', 's1'), turn(1)]);

@@ -7,6 +7,7 @@ import { removeFileSync } from '../../../base/files/main/atomic';
 import { runJob } from '../../../base/process/main/jobs';
 import { notDone } from '../../../shell/bridge/shared/failures';
 import type { ModelMessage, ResumableSession, SessionArchiveMeta, Success } from '../../../shell/bridge/shared/types';
+import { isDateSure } from '../../../shell/recycle/main/expiry';
 import type { MainContext } from '../../../shell/start/main/context';
 import { ARCHIVE_END, getArchiveDir, sanitizeArchiveId, TIMELINE_END } from '../../loop/main/archive';
 import { memoryDirOf } from '../../loop/main/memory-work';
@@ -31,7 +32,7 @@ export class Archives {
   private readonly folder: string;
 
   constructor(
-    private readonly context: Pick<MainContext, 'userData' | 'now' | 'log'>,
+    private readonly context: Pick<MainContext, 'userData' | 'now' | 'log' | 'store'>,
     /** By the names of their files. */
     private readonly running: () => ReadonlySet<string>,
   ) {
@@ -67,7 +68,7 @@ export class Archives {
   /** Deletes what is old, and what is too many; gives the rest. */
   private async rotate(): Promise<ArchiveFile[]> {
     const files = (await this.files()).sort((a, b) => b.changedAt - a.changedAt);
-    const oldest = this.context.now().getTime() - ARCHIVE_MAX_AGE_MS;
+    const oldest = isDateSure(this.context) ? this.context.now().getTime() - ARCHIVE_MAX_AGE_MS : 0;
     const kept = files.filter(({ changedAt }) => changedAt >= oldest).slice(0, ARCHIVE_MAX_FILES);
     for (const file of files) if (!kept.includes(file)) attempt('[Agent] 存档轮转', () => removeFileSync(file.path));
     return kept;

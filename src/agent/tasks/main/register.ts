@@ -4,6 +4,7 @@ import { removeLeftOvers } from '../../../base/files/main/aside';
 import { modelCalled } from '../../../chat/models/main/model-called';
 import { bookCall } from '../../../chat/models/shared/costs';
 import { notOk } from '../../../shell/bridge/shared/failures';
+import { isDateSure } from '../../../shell/recycle/main/expiry';
 import type { MainContext } from '../../../shell/start/main/context';
 import { isInsideApprovedWorkspace } from '../../security/main/workspace-trust';
 import { toolUsed } from '../../tools/main/tool-used';
@@ -110,11 +111,10 @@ function registerBackups(context: MainContext): void {
   });
 }
 
-async function removeOldBackups({ store, userData, now }: MainContext): Promise<void> {
+async function removeOldBackups(context: MainContext): Promise<void> {
   const { cleanupExpiredBackups } = await keptFiles();
-  // After a leap of the date they stay as long as what lies in the recycle bin.
-  const keptUntil = store.read('trashClock')?.keptUntil ?? 0;
-  cleanupExpiredBackups(userData, recordOf(store.read('agentConfig')), now(), now().getTime() >= keptUntil);
+  const { store, userData, now } = context;
+  cleanupExpiredBackups(userData, recordOf(store.read('agentConfig')), now(), isDateSure(context));
 }
 
 /** All runs of the application count, those of the scheduler included. */

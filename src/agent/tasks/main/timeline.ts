@@ -4,6 +4,7 @@ import { DAY_MS } from '../../../base/data/shared/dates';
 import { appendLineSync } from '../../../base/files/main/atomic';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import { maskSecrets } from '../../../shell/log/shared/sanitize';
+import { isDateSure } from '../../../shell/recycle/main/expiry';
 import type { MainContext } from '../../../shell/start/main/context';
 import { ARCHIVE_END, getArchiveDir, sanitizeArchiveId, TIMELINE_END } from '../../loop/main/archive';
 import { readableArgs } from '../shared/tool-data';
@@ -23,7 +24,10 @@ export function appendToTimeline(context: Pick<MainContext, 'userData' | 'now'>,
 }
 
 /** Deletes the journals that nothing was added to for thirty days. Never rejects. */
-export async function cleanupOldTimelineFiles(context: Pick<MainContext, 'userData' | 'now' | 'log'>): Promise<void> {
+export async function cleanupOldTimelineFiles(
+  context: Pick<MainContext, 'userData' | 'now' | 'log' | 'store'>,
+): Promise<void> {
+  if (!isDateSure(context)) return;
   const folder = getArchiveDir(context);
   const oldest = context.now().getTime() - TIMELINE_RETENTION_DAYS * DAY_MS;
   const names = await readdir(folder).catch(() => []);

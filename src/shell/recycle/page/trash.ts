@@ -1,14 +1,12 @@
 import { attempt } from '../../../base/data/shared/attempt';
-import { DAY_MS } from '../../../base/data/shared/dates';
 import { randomText } from '../../../base/data/shared/ids';
 import { isRecord } from '../../../base/data/shared/objects';
 import { modules, publish } from '../../modules/page/modules';
 import { type Changes, keep } from '../../store/page/keep';
 import { Store } from '../../store/page/store';
 import type { TrashEntry } from '../../store/shared/records';
+import { KEPT_MS, nothingGoesBefore } from '../shared/expiry';
 import { homeOf } from '../shared/put-back';
-
-const KEPT_MS = 30 * DAY_MS;
 
 /** Newest first. */
 export const getTrash = (): TrashEntry[] => Store.load('trash', []);
@@ -106,11 +104,10 @@ export function clearAllTrash(): void {
   void keep({ trash: [] });
 }
 
-/** When a date has leapt since the last use, the clock may be wrong: then nothing goes for another 30 days. */
+/** Of a bin that was never looked through, the newest entry tells when it was used. */
 function keptUntil(now: number): number {
   const newest = Math.max(0, ...getTrash().map(({ deletedAt }) => deletedAt || 0));
-  const known = Store.load('trashClock', { usedAt: newest || now, keptUntil: 0 });
-  return Math.abs(now - known.usedAt) > KEPT_MS ? now + KEPT_MS : known.keptUntil;
+  return nothingGoesBefore(Store.load('trashClock', { usedAt: newest || now, keptUntil: 0 }), now);
 }
 
 /** An entry without a deletion time counts as expired. */
