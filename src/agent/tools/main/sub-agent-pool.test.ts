@@ -56,16 +56,8 @@ test('what nobody waited for is handed out once, also when a batch ran meanwhile
   expect((await single).result).toBe('mine');
   expect(pool.unclaimed().map(({ id }) => id)).toEqual(['x', 'x-2']);
 
-  const left = pool.runSingle('left', { prompt: 'left' }, context);
-  pool.abandon('left');
-  runs[3]!.end({ result: 'given up' });
-  await left;
   runs[1]!.end({ result: 'second' });
-  expect(texts((await pool.takeUnclaimed()).map(({ result }) => result)).sort()).toEqual([
-    'given up',
-    'late',
-    'second',
-  ]);
+  expect(texts((await pool.takeUnclaimed()).map(({ result }) => result)).sort()).toEqual(['late', 'second']);
   expect([await pool.takeUnclaimed(), await pool.waitForOne()]).toEqual([[], { id: null, result: null }]);
 });
 

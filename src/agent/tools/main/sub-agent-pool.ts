@@ -78,9 +78,8 @@ export class SubAgentPool {
   async runSingle(agentId: string, task: SubAgentTask, parentContext: ToolContext): Promise<AgentRunResult> {
     try {
       const id = this.start(agentId, task, parentContext, true);
-      const open = this.open.get(id)!;
-      const { result } = await open.ended;
-      if (open.isAwaited) this.open.delete(id);
+      const { result } = await this.open.get(id)!.ended;
+      this.open.delete(id);
       return result;
     } catch (error) {
       return failure(errorMessage(error));
@@ -135,7 +134,7 @@ export class SubAgentPool {
     return this.open.delete(outcome.id) ? outcome : this.waitForOne();
   }
 
-  /** Those that no call waits for or has waited for: what they found out is still to be told. */
+  /** Those that no call waits for: what they found out is still to be told. */
   unclaimed(): { id: string; task: SubAgentTask }[] {
     return [...this.open].flatMap(([id, { task, isAwaited }]) => (isAwaited ? [] : [{ id, task }]));
   }
@@ -148,12 +147,6 @@ export class SubAgentPool {
       if (outcome.id === null) return outcomes;
       outcomes.push(outcome);
     }
-  }
-
-  /** Whoever waited for the result of `runSingle` has gone: what still comes counts as unclaimed. */
-  abandon(agentId: string): void {
-    const open = this.open.get(agentId);
-    if (open) open.isAwaited = false;
   }
 
   getStatus() {

@@ -2,7 +2,7 @@ import type { JsonRecord } from '../../../../../base/data/shared/objects';
 import type { AgentProgressEvent } from '../../../../../shell/bridge/shared/types';
 import type { ToolContext } from '../../../main/context';
 import type { SubAgentPool } from '../../../main/sub-agent-pool';
-import { FAILED, replyOf, ScriptAgents } from '../workflow/script-agents';
+import { FAILED, replyOf, runScriptAgent } from '../workflow/script-agents';
 import { executeWorkflow } from '../workflow/workflow-engine';
 import { type ExecutionPlan, type PlanStep, plainText, stepPrompt, summaryOf } from './plan';
 
@@ -70,10 +70,9 @@ export async function runPlanViaWorkflow(options: PlanRunOptions): Promise<PlanR
     const { step, number } = steps[completed.length]!;
     completed.push({ step: String(number), title: plainText(step.title), ...outcome });
   };
-  const agents = new ScriptAgents(subAgentPool, context, 'plan');
   let isOver = false;
   const runAgent = async (prompt: string, given: JsonRecord): Promise<string> => {
-    const result = await agents.run(prompt, given);
+    const result = await runScriptAgent(subAgentPool, context, 'plan', prompt, given);
     const reply = replyOf(result);
     if (!isOver) record(result.success ? { result: reply } : { failed: true, error: reply });
     return result.success ? '' : FAILED;

@@ -12,27 +12,15 @@ export const FAILED = '【子代理失败】';
 export const replyOf = ({ success, result, error }: AgentRunResult): string =>
   success ? (result ?? '') : `${FAILED}${error || '未知错误'}`;
 
-/** The sub-agents of one script. */
-export class ScriptAgents {
-  private readonly awaited = new Set<string>();
-
-  constructor(
-    private readonly pool: SubAgentPool,
-    private readonly context: ToolContext,
-    private readonly prefix: string,
-  ) {}
-
-  async run(prompt: string, { max_turns, timeout }: JsonRecord): Promise<AgentRunResult> {
-    const id = `${this.prefix}-${Date.now().toString(36)}-${randomText(6)}`;
-    const task = { prompt, maxTurns: Number(max_turns) || undefined, timeout: Number(timeout) || DEFAULT_TIMEOUT_MS };
-    this.awaited.add(id);
-    const result = await this.pool.runSingle(id, task, this.context);
-    this.awaited.delete(id);
-    return result;
-  }
-
-  /** The script is over: those that it didn't wait for report to the task. */
-  leave(): void {
-    for (const id of this.awaited) this.pool.abandon(id);
-  }
+/** Runs one sub-agent of a script; `prefix` begins its id. */
+export function runScriptAgent(
+  pool: SubAgentPool,
+  context: ToolContext,
+  prefix: string,
+  prompt: string,
+  { max_turns, timeout }: JsonRecord,
+): Promise<AgentRunResult> {
+  const id = `${prefix}-${Date.now().toString(36)}-${randomText(6)}`;
+  const task = { prompt, maxTurns: Number(max_turns) || undefined, timeout: Number(timeout) || DEFAULT_TIMEOUT_MS };
+  return pool.runSingle(id, task, context);
 }

@@ -22,8 +22,8 @@ interface ScriptJob {
   port: MessagePort;
 }
 
-/** `broken`: the script can't be read, so nothing of it has run. */
-export type ScriptEnd = { result: unknown } | { error: string } | { broken: string };
+/** `isWhole`: it has waited for all that it began. `broken`: the script can't be read, so nothing of it has run. */
+export type ScriptEnd = { result: unknown; isWhole: boolean } | { error: string } | { broken: string };
 
 /**
  * Runs a script that a model wrote in an engine of its own, which knows neither files nor network nor this program.
@@ -42,14 +42,15 @@ export async function runScript({ source, name, args, port }: ScriptJob): Promis
       if (left > 0) port.postMessage(text);
       return left > 0 ? vm.true : vm.false;
     });
-    const done = vm.newFunction('done', (isResult, text) => {
+    const done = vm.newFunction('done', (isResult, text, isWhole) => {
       const said = vm.getString(text);
-      resolve(vm.dump(isResult) ? { result: safeResult(said) } : { error: said });
+      resolve(vm.dump(isResult) ? { result: safeResult(said), isWhole: vm.dump(isWhole) } : { error: said });
     });
     const enter = (target: QuickJSHandle, method: string, argument: QuickJSHandle): void => {
       try {
         vm.unwrapResult(vm.callMethod(target, method, [argument]));
         vm.runtime.executePendingJobs();
+        vm.unwrapResult(vm.callMethod(target, 'rest', []));
       } catch (error) {
         reject(error);
       }
@@ -62,7 +63,10 @@ export async function runScript({ source, name, args, port }: ScriptJob): Promis
   });
 }
 
-/** A single expression gives its value, also without "return"; models write functions, too, and expect them to run. */
+/**
+ * A single expression gives its value, also without "return", and so does the last statement of a script that neither
+ * waits nor returns, such as "main();". Models write functions, too, and expect them to run.
+ */
 function compile(vm: QuickJSContext, { source, name }: Pick<ScriptJob, 'source' | 'name'>) {
   const bodyOf = (body: string) =>
     vm.evalCode(
@@ -71,7 +75,9 @@ function compile(vm: QuickJSContext, { source, name }: Pick<ScriptJob, 'source' 
     );
   const expression = source.replace(/[;\s]+$/, '');
   const asValue = bodyOf(`return ((value) => (typeof value === 'function' ? value() : value))((${expression}\n))`);
-  return asValue.error ? bodyOf(source) : asValue;
+  if (!asValue.error) return asValue;
+  const plain = vm.evalCode(source, name, { compileOnly: true, strict: true });
+  return bodyOf(plain.error ? source : `return eval(${JSON.stringify(source)})`);
 }
 
 /** A job: why a script can't be read, or null. Nothing of it runs. */

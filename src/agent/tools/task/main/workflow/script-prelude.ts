@@ -8,6 +8,8 @@ export const PRELUDE = `
   delete globalThis.globalThis;
   const calls = new Map();
   let lastId = 0;
+  /** What the script has returned, and whether it has waited for all that it began. */
+  let returned;
   const tell = (type, text) => void send(JSON.stringify({ type, text }));
 
   const agent = (asked, given) =>
@@ -59,10 +61,15 @@ export const PRELUDE = `
     },
     async run(script) {
       try {
-        done(true, jsonOf(await script(agent, parallel, pipeline, log, phase, JSON.parse(argsJson), console)));
+        const value = await script(agent, parallel, pipeline, log, phase, JSON.parse(argsJson), console);
+        returned = { value, isWhole: calls.size === 0 };
       } catch (error) {
         done(false, String(error?.message ?? error));
       }
+    },
+    /** Nothing goes on by itself any more. The script is over once it waits for no sub-agent either. */
+    rest() {
+      if (returned && calls.size === 0) done(true, jsonOf(returned.value), returned.isWhole);
     },
   };
 }`;

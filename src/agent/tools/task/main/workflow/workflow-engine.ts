@@ -32,7 +32,8 @@ export interface WorkflowOptions extends Partial<typeof DEFAULTS> {
 }
 
 type WorkflowResult =
-  | { success: true; result: unknown; agents: number; phase: string | null }
+  /** `isWhole`: false where the script hasn't waited for all that it began. */
+  | { success: true; result: unknown; agents: number; phase: string | null; isWhole?: false }
   | { success: false; error: string; agents?: number };
 
 /** Runs a script that hands work to sub-agents. Never rejects. */
@@ -57,7 +58,8 @@ export async function executeWorkflow(given: WorkflowOptions): Promise<WorkflowR
     if ('broken' in end) return { success: false, error: `workflow 脚本语法错误: ${end.broken}` };
     requests.hearRest();
     if ('error' in end) throw new Error(end.error);
-    return { success: true, result: end.result, agents: requests.agents, phase: requests.phase };
+    const { result, isWhole } = end;
+    return { success: true, result, agents: requests.agents, phase: requests.phase, ...(!isWhole && { isWhole }) };
   } catch (error) {
     if (!signal?.aborted) tryCancel(onCancel);
     return { success: false, error: errorMessage(error), agents: requests.agents };

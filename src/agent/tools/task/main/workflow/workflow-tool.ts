@@ -1,7 +1,7 @@
 import { cutText, trimmed, withoutMiddle } from '../../../../../base/data/shared/text';
 import { readBeside } from '../../../main/read-beside';
 import { failure, toolClass } from '../../../main/tool';
-import { replyOf, ScriptAgents } from './script-agents';
+import { replyOf, runScriptAgent } from './script-agents';
 import { executeWorkflow } from './workflow-engine';
 
 const DESCRIPTION = `Execute a deterministic orchestration script that coordinates sub-agents in a sandbox.
@@ -41,7 +41,6 @@ export const WorkflowTool = toolClass({
     const { subAgentPool, onProgress, abortSignal, clock } = context;
     if (!trimmed(script)) return failure('script 不能为空');
     if (!subAgentPool) return failure('子 Agent 系统未初始化。请重启Lorwen以启用 workflow 编排能力。');
-    const agents = new ScriptAgents(subAgentPool, context, 'wf');
     const replies: { prompt: string; reply: string }[] = [];
     const result = await executeWorkflow({
       script: String(script),
@@ -51,16 +50,15 @@ export const WorkflowTool = toolClass({
       ...(args ? { args } : {}),
       ...(Number(timeout) ? { scriptTimeout: Number(timeout) } : {}),
       async runAgent(prompt, options) {
-        const reply = replyOf(await agents.run(prompt, options));
+        const reply = replyOf(await runScriptAgent(subAgentPool, context, 'wf', prompt, options));
         replies.push({ prompt: cutText(prompt, MAX_PROMPT), reply: withoutMiddle(reply, MAX_REPLY) });
         return reply;
       },
       onCancel: () => subAgentPool.stopAll(),
       signal: AbortSignal.any([abortSignal, subAgentPool.stopSignal]),
     });
-    agents.leave();
-    // Else all that was found would be lost with the script.
-    const isLost = replies.length > 0 && (!result.success || result.result === null);
-    return { ...result, ...(isLost && { replies }) };
+    // Else what was found would be lost with the script.
+    const isHeard = result.success && result.result !== null && result.isWhole !== false;
+    return { ...result, isWhole: undefined, ...(replies.length > 0 && !isHeard && { replies }) };
   },
 });
