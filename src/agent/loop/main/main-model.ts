@@ -11,6 +11,7 @@ import { adviceForGood } from '../../../chat/models/shared/refused-for-good';
 import type { ModelReply } from '../../../chat/models/shared/reply-reader';
 import { shortContextNotice } from '../../../chat/models/shared/short-context';
 import { withThinking } from '../../../chat/models/shared/thinking';
+import { writtenCalls } from '../../../chat/models/shared/written-calls';
 import type { AgentApiConfig } from '../../../shell/bridge/shared/types';
 import type { ApiTool } from '../../tools/main/tool';
 import type { ChatMessage } from '../shared/messages';
@@ -88,7 +89,8 @@ export class MainModel {
           const reply = await this.send(messages, tools, signal, () => silence.broken());
           this.tellOfTools(reply);
           const names = new Map(tools.map((tool) => [wireToolName(tool.function.name), tool.function.name]));
-          return { ...reply, calls: reply.calls.map((call) => ({ ...call, name: names.get(call.name) ?? call.name })) };
+          const { text, calls } = withCalls(reply, tools);
+          return { ...reply, text, calls: calls.map((call) => ({ ...call, name: names.get(call.name) ?? call.name })) };
         } catch (error) {
           signal.throwIfAborted();
           if (saysTooLong(error)) throw this.tooLong(error);
@@ -144,6 +146,13 @@ export class MainModel {
       ...this.optional,
     };
   }
+}
+
+/** Also those that its service has left in the text. */
+function withCalls(reply: ModelReply, tools: readonly ApiTool[]): Pick<ModelReply, 'text' | 'calls'> {
+  if (reply.calls.length > 0) return reply;
+  const known = tools.map(({ function: tool }) => ({ ...tool, name: wireToolName(tool.name) }));
+  return writtenCalls(reply.text, known) ?? reply;
 }
 
 /** The line broke, or the service is busy. */

@@ -29,6 +29,11 @@ test.each<[string, Script[], { result: string; ran?: number; told?: string }]>([
   ['two empty replies with work between them', [{}, call, {}, answer], { result: '好了', ran: 1, told: '是空的' }],
   ['thoughts alone count the second time', [{ thinking: ['想'] }], { result: '想', told: '刚才的回复是空的' }],
   ['nothing at all', [{}], { result: '模型没有给出回答' }],
+  [
+    'a call that the service has left in the text',
+    [{ text: ['先看看。\n<tool_call>\n{"name": "file_read", "arguments": {}}\n</tool_call>'] }, answer],
+    { result: '好了', ran: 1 },
+  ],
   ['arguments that nobody can read', [unreadable, answer], { result: '好了', told: '不是完整的 JSON' }],
 ])('%s', async (_name, script, { result, ran = 0, told = '' }) => {
   server.answer(...script);
