@@ -157,6 +157,13 @@ test('a main window that reloads hears afterwards how a task has ended', async (
   expect(host.state(mainWindow)).toEqual({ running: true, tasks: ['msg_1'] });
   await expect.poll(() => events.map(({ type }) => type)).toEqual(['complete', 'stats']);
   expect(host.state(mainWindow)).toEqual({ running: false, tasks: [] });
+
+  server.answer({ status: 401 });
+  loadPage();
+  await run('msg_2');
+  events = [];
+  host.state(mainWindow);
+  await expect.poll(() => events.map(({ type }) => type)).toEqual(['error', 'stats']);
 });
 
 test('at night a task that waits for the user takes over what has changed since it began; no other is touched', async () => {

@@ -87,7 +87,7 @@ export class TaskHost {
   }
 
   broadcast(event: AgentProgressEvent): void {
-    const isLasting = !event.agentId && ['answer', 'complete', 'stats'].includes(event.type);
+    const isLasting = !event.agentId && ['answer', 'complete', 'error', 'stats'].includes(event.type);
     if (isLasting && this.isPageLoading) this.unheard.push(event);
     this.context.bridge.broadcast('agent-progress', event);
   }

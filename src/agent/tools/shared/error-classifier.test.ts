@@ -18,6 +18,7 @@ test.each([
   ['Invalid JSON body', 'JSON_PARSE_ERROR', 'JSON 格式错误'],
   ['x is not a function', 'TYPE_ERROR', '类型错误（JS 运行时）'],
   ['HTTP 429', 'RATE_LIMIT', 'API 请求频率限制'],
+  ['listen 127.0.0.1:14290', 'UNKNOWN', 'listen 127.0.0.1:14290'],
   ['奇'.repeat(300), 'UNKNOWN', '奇'.repeat(200)],
 ])('%s is %s', (text, type, message) => expect(classify(text)).toMatchObject({ type, message }));
 

@@ -11,7 +11,7 @@ interface ErrorClassification extends ToolErrorAnalysis {
 interface Kind {
   type: ToolErrorAnalysis['type'];
   severity: ToolErrorAnalysis['severity'];
-  /** One of them stands in the text. */
+  /** One of them stands in the text; a number as a whole. */
   phrases: readonly string[];
   /** And one of these. */
   also?: readonly string[];
@@ -257,7 +257,9 @@ const KINDS: readonly Kind[] = [
 export function classify(error: unknown): ErrorClassification {
   const text = errorMessage(error);
   const lower = text.toLowerCase();
-  const holds = (phrases: readonly string[]): boolean => phrases.some((phrase) => lower.includes(phrase));
+  const numbers: readonly string[] = lower.match(/\d+/g) ?? [];
+  const holds = (phrases: readonly string[]): boolean =>
+    phrases.some((phrase) => (/^\d+$/.test(phrase) ? numbers.includes(phrase) : lower.includes(phrase)));
   const { type, severity, describe } = KINDS.find(({ phrases, also }) => holds(phrases) && (!also || holds(also)))!;
   return { type, severity, ...describe(text) };
 }

@@ -1,4 +1,4 @@
-import { type JsonRecord, mapStrings, recordOf } from '../../../base/data/shared/objects';
+import { type JsonRecord, mapStrings } from '../../../base/data/shared/objects';
 import { linesOf } from '../../../base/data/shared/text';
 import type {
   AgentProgressEvent,
@@ -8,6 +8,7 @@ import type {
 } from '../../../shell/bridge/shared/types';
 import type { CronJob } from '../../../shell/store/shared/records';
 import { isGrantCategory } from '../../loop/shared/grants';
+import { promptOf } from '../../tools/shared/sub-task';
 import { getToolMeta } from '../../tools/shared/tool-meta';
 import type { AutonomyLevel } from './agent-settings';
 import { asCommand, visibleLines, visibleName, visibleText } from './visible-text';
@@ -134,7 +135,7 @@ function contentOf({ toolName, args, replaced, folder }: ConfirmRequest, jobs: r
       if (folder) return { title: '删除文件夹', path, ...goingWith(folder) };
       return { title: '删除文件', path, description: '请确认不再需要它', ...none };
     case 'run_subagent': {
-      const tasks = Array.isArray(args.tasks) ? args.tasks.map((task) => recordOf(task).prompt) : [args.prompt];
+      const tasks = Array.isArray(args.tasks) ? args.tasks.map(promptOf) : [args.prompt];
       const preview = tasks.flatMap((task, at) => inFull(`${tasks.length > 1 ? `${at + 1}. ` : ''}${task ?? ''}`));
       const description = '子代理会读写文件、查资料、跑测试，用不了终端';
       return { title: '分派子任务', path: '', description, previewTitle: '交给它们的事', preview };

@@ -53,6 +53,10 @@ test.each<[object, object]>([
     { success: true, steps: 2, message: '管道执行完成（2 步）' },
   ],
   [
+    { mode: 'pipeline', tasks: ['a', 'b'] },
+    { success: true, result: 'did b\n\n【上一步的结果】\ndid a' },
+  ],
+  [
     { mode: 'pipeline', tasks: tasks('fail', 'b') },
     { success: false, message: '管道执行失败：第 1 步：没成' },
   ],

@@ -1,9 +1,10 @@
-import { type JsonRecord, recordOf } from '../../../../base/data/shared/objects';
+import type { JsonRecord } from '../../../../base/data/shared/objects';
 import { cutText, trimmed, withoutMiddle } from '../../../../base/data/shared/text';
 import type { AgentRunResult } from '../../../../shell/bridge/shared/types';
 import type { ToolContext } from '../../main/context';
 import type { SubAgentPool, SubAgentTask } from '../../main/sub-agent-pool';
 import { failure, type ToolResult, toolClass } from '../../main/tool';
+import { promptOf } from '../../shared/sub-task';
 
 const MAX_TASKS = 5;
 const MAX_RESULT = 8000; // characters
@@ -115,7 +116,7 @@ function tasksOf(args: JsonRecord): SubAgentTask[] | string {
   if (!Array.isArray(tasks) || tasks.length === 0) return `${mode} 模式需要 tasks 数组`;
   const limit = mode === 'parallel' ? '单次最多并行 5 个子任务' : '单次最多 5 个管道步骤';
   if (tasks.length > MAX_TASKS) return `${limit}（当前 ${tasks.length} 个）。请分批执行。`;
-  const given = tasks.map((task) => taskOf(recordOf(task).prompt, args));
+  const given = tasks.map((task) => taskOf(promptOf(task), args));
   const empty = given.findIndex(({ prompt }) => !prompt);
   return empty < 0 ? given : `第 ${empty + 1} 个子任务没有 prompt，请写清楚每个子任务要做什么`;
 }
