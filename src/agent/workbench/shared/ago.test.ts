@@ -15,6 +15,11 @@ test.each([
   expect(relativeTime(0, age)).toBe(expected);
 });
 
+test('what was used the day before yesterday wasn’t used yesterday, whatever the hour', () => {
+  const monday = new Date(2026, 2, 2, 9).getTime();
+  expect(relativeTime(monday, new Date(2026, 2, 4, 8).getTime())).toBe('2天前');
+});
+
 test('how long ago a task was interrupted', () => {
   const minutes = [0.5, 59, 90, 60 * 49];
   expect(minutes.map((count) => agoText(0, count * 60_000))).toEqual(['不到 1 分钟', '59 分钟', '1 小时', '2 天']);
