@@ -148,11 +148,13 @@ export class MainModel {
   }
 }
 
-/** Also those that its service has left in the text. */
+/** Also those that its service has left in the text, or in the thoughts of a reply without any. */
 function withCalls(reply: ModelReply, tools: readonly ApiTool[]): Pick<ModelReply, 'text' | 'calls'> {
-  if (reply.calls.length > 0) return reply;
+  const { text, thinking, calls } = reply;
+  if (calls.length > 0) return reply;
   const known = tools.map(({ function: tool }) => ({ ...tool, name: wireToolName(tool.name) }));
-  return writtenCalls(reply.text, known) ?? reply;
+  if (text) return writtenCalls(text, known) ?? reply;
+  return { text, calls: writtenCalls(thinking, known)?.calls ?? [] };
 }
 
 /** The line broke, or the service is busy. */

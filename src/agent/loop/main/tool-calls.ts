@@ -6,7 +6,7 @@ import type { ToolContext } from '../../tools/main/context';
 import type { ToolRegistry } from '../../tools/main/registry';
 import type { ToolResult } from '../../tools/main/tool';
 import { classify } from '../../tools/shared/error-classifier';
-import { getToolMeta } from '../../tools/shared/tool-meta';
+import { getToolMeta, ownToolName } from '../../tools/shared/tool-meta';
 import type { ChatMessage } from '../shared/messages';
 import { cutTexts } from './events';
 import { resultText } from './result-text';
@@ -94,11 +94,11 @@ export class ToolCalls {
     offered: ReadonlySet<string>,
   ): Promise<{ result: unknown; failed: boolean }> {
     const { admit, mask, signal, registry } = this.options;
-    const { name } = call;
+    const name = offered.has(call.name) ? call.name : ownToolName(call.name);
     if (!call.args) return { result: { success: false, error: UNREADABLE }, failed: true };
     // Also a tool that the user has switched off.
     if (!offered.has(name))
-      return { result: { success: false, error: `Unknown tool: ${name}`, data: null }, failed: false };
+      return { result: { success: false, error: `Unknown tool: ${call.name}`, data: null }, failed: false };
     // Everybody who hears of the call finds its files where the tool does.
     const args = registry.get(name)?.nameArgs(call.args) ?? call.args;
     // A call that can't even be judged fails alone.

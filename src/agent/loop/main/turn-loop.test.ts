@@ -34,6 +34,16 @@ test.each<[string, Script[], { result: string; ran?: number; told?: string }]>([
     [{ text: ['先看看。\n<tool_call>\n{"name": "file_read", "arguments": {}}\n</tool_call>'] }, answer],
     { result: '好了', ran: 1 },
   ],
+  [
+    'a call that stands among the thoughts',
+    [{ thinking: ['先看看。<tool_call>{"name": "file_read", "arguments": {}}</tool_call>'] }, answer],
+    { result: '好了', ran: 1 },
+  ],
+  [
+    'a tool under the name that it has elsewhere',
+    [{ calls: [{ name: 'Read', args: {} }] }, answer],
+    { result: '好了', ran: 1 },
+  ],
   ['arguments that nobody can read', [unreadable, answer], { result: '好了', told: '不是完整的 JSON' }],
 ])('%s', async (_name, script, { result, ran = 0, told = '' }) => {
   server.answer(...script);
