@@ -64,7 +64,7 @@ test('the memory work of a task is nothing to another conversation, also after a
   await send('别的事');
   await started(2);
   expect(agent.requests[1]!.history).toEqual([{ role: 'user', content: '别的事' }]);
-  agent.play([finish('')[1]!], ids()[0]);
+  agent.play([{ type: 'notice', message: '这个模型记不下整段对话' }, finish('')[1]!], ids()[0]);
   agent.end({}, agent.requests[0]);
   agent.play(finish('也好了'));
   agent.end();

@@ -50,6 +50,12 @@ function hearSubAgent({ type, agentId }: AgentProgressEvent): void {
     conversation.say('system', `⏱️ 子任务（${agentId}）确认超时（10 分钟未响应），该子任务已停止，主任务不受影响。`);
 }
 
+/** While a task that has answered does its memory work, another conversation may be open. */
+function say(task: Task, text: string): void {
+  const isHere = conversation.entries.some((entry) => entry.type === 'process' && entry.messageId === task.id);
+  if (isHere || !task.isDone) conversation.say('system', text);
+}
+
 /** What the task's own events change in the conversation. */
 function answer(event: AgentProgressEvent, task: Task): void {
   if (event.type === 'turn_start') task.isResting = false;
@@ -62,8 +68,8 @@ function answer(event: AgentProgressEvent, task: Task): void {
   } else if (event.type === 'answer') {
     storeAnswer(task, event.message, { turns: event.turns });
     tasks.rest(task);
-  } else if (event.type === 'auto_compress') conversation.say('system', event.message || '上下文已自动压缩');
-  else if (event.type === 'notice') conversation.say('system', event.message);
+  } else if (event.type === 'auto_compress') say(task, event.message || '上下文已自动压缩');
+  else if (event.type === 'notice') say(task, event.message);
   else if (event.type === 'confirm_timeout') {
     showLine('=== ⏱️ 确认超时，任务已暂停 ===');
     conversation.say(
