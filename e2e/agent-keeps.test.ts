@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, realpathSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, realpathSync, writeFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -160,6 +160,8 @@ test('files are taken back right after the reply; what can’t come back is said
   const { userData } = app;
   await app.quit();
   const now = new Date(Date.now() + 31 * 86_400_000);
+  // The application was used all the while: the date is no leap.
+  writeFileSync(join(userData, 'data/trashClock.json'), JSON.stringify({ usedAt: now.getTime(), keptUntil: 0 }));
   await open({ userData, now });
   await takeBack();
   await app.page.locator('#confirm-message', { hasText: '改过的文件恢复不了' }).waitFor();
