@@ -116,6 +116,7 @@ test('a text that a model has written is stored by the user alone; otherwise the
 
   suggestText('模型写的');
   type('模型写的，改了改');
+  expect(byId('diary-draft-discard').hidden).toBe(false);
   window.dispatchEvent(new Event('blur'));
   open();
   expect(editorText()).toBe('模型写的，改了改');

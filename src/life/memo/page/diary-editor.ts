@@ -90,7 +90,7 @@ export function suggestText(text: string): void {
 function onInput(): void {
   showCount();
   showEditorStatus('正在输入...');
-  byId('diary-draft-discard')!.hidden = true;
+  byId('diary-draft-discard')!.hidden = ownText === undefined;
   byId('diary-draft-other')!.hidden = true;
   autosave.soon();
 }
