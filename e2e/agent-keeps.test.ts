@@ -98,7 +98,7 @@ test('what was said right before quitting is in the diary of its day after the n
   await expect.poll(() => readdirSync(join(userData, 'memory/untold'))).toEqual([]);
 });
 
-test('of a conversation that is emptied right behind its answer, neither diary nor journal keeps a word', async () => {
+test('of a conversation that is emptied right behind its answer, neither diary nor journal nor log keeps a word', async () => {
   server.answer({ text: ['记下了，祝你搬家顺利'] });
   const diary = held({ text: ['- 用户要搬去杭州'] });
   server.remember(diary.answer);
@@ -120,7 +120,7 @@ test('of a conversation that is emptied right behind its answer, neither diary n
       .join('');
   };
   await expect.poll(() => textIn('memory/daily')).toContain('带孩子');
-  expect(textIn('memory/daily') + textIn('agent-sessions')).not.toContain('杭州');
+  expect(['memory/daily', 'agent-sessions', 'logs'].map(textIn).join('')).not.toContain('杭州');
 });
 
 test('whoever turns to a careful level is asked by the task that runs already', async () => {

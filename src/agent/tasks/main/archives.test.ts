@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, utimesSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { agentContext } from '../../../../e2e/harness/agent-run';
@@ -117,7 +117,13 @@ test('a deleted conversation leaves nothing of its tasks, and takes nothing of o
     keepFragment(path, { transcript: '用户：要离婚', dateStr: '2026-03-05', sessionId });
     return path;
   });
+  const before = '[2026-03-05 10:00:00] [info] 启动\n';
+  const other = '[2026-03-05 10:02:00] [info] [b] 买菜\n';
+  const own = '[2026-03-05 10:01:00] [info] [子Agent:1] [c] [Agent] 任务开始 离婚\n  第二行\n';
+  mkdirSync(join(context.userData, 'logs'));
+  writeFileSync(join(context.userData, 'logs/agent.log'), before + own + other + own);
   expect(await archives.forgetConversation('s1', ['c', '../b', 'gone'])).toEqual({ success: true });
+  expect(readFileSync(join(context.userData, 'logs/agent.log'), 'utf8')).toBe(before + other);
   expect(readdirSync(folder).sort()).toEqual(['b.archive.jsonl', 'b.jsonl']);
   expect(kept.map((path) => existsSync(path))).toEqual([false, true]);
 });

@@ -7,6 +7,7 @@ import { removeFileSync } from '../../../base/files/main/atomic';
 import { runJob } from '../../../base/process/main/jobs';
 import { notDone } from '../../../shell/bridge/shared/failures';
 import type { ModelMessage, ResumableSession, SessionArchiveMeta, Success } from '../../../shell/bridge/shared/types';
+import { forgetInLogs } from '../../../shell/log/main/forget';
 import { isDateSure } from '../../../shell/recycle/main/expiry';
 import type { MainContext } from '../../../shell/start/main/context';
 import { ARCHIVE_END, getArchiveDir, sanitizeArchiveId, TIMELINE_END } from '../../loop/main/archive';
@@ -113,7 +114,10 @@ export class Archives {
     }
   }
 
-  /** Its tasks are those named, and all that can still be gone on with. Their journals go, too, and what no summary holds yet. */
+  /**
+   * Its tasks are those named, and all that can still be gone on with. Their journals go, too, what the log has of them, and
+   * what no summary holds yet.
+   */
   async forgetConversation(sessionId: string, taskIds: readonly string[]): Promise<Success> {
     try {
       forgetFragments(memoryDirOf(this.context), sessionId);
@@ -123,11 +127,15 @@ export class Archives {
         files.map(({ path }) => path),
       )) as ArchiveHead[];
       const own = heads.flatMap(({ meta }) => (meta?.sessionId === sessionId ? meta.taskId : []));
-      for (const name of new Set([...own, ...taskIds].map(sanitizeArchiveId))) {
+      const ids = [...own, ...taskIds];
+      for (const name of new Set(ids.map(sanitizeArchiveId))) {
         if (!name || this.running().has(name)) continue;
         forgetTaskFacts(name);
         for (const ending of [ARCHIVE_END, TIMELINE_END]) removeFileSync(join(this.folder, name + ending));
       }
+      const { userData, log } = this.context;
+      const failed = (error: unknown): void => log.warn('[Agent] 从日志里删除任务失败:', errorMessage(error));
+      await forgetInLogs(userData, ids).catch(failed);
       return { success: true };
     } catch (error) {
       return notDone(error);
