@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { type Answer, type ModelServer, startModelServer } from '../../../../e2e/servers/chat-model';
+import { type Answer, type ModelRequest, type ModelServer, startModelServer } from '../../../../e2e/servers/chat-model';
 import { modules } from '../../../shell/modules/page/modules';
 import type { BrokenOff } from '../shared/model-error';
 import { callAPIStream, USER_STOP } from './model-client';
@@ -140,4 +140,25 @@ test('a conversation goes on with a local model that forgets its beginning, and 
   for (let times = 0; times < 2; times++) expect(await say({ onBroken() {} })).toBe('嗯');
   expect(showToast.mock.calls).toEqual([[expect.stringContaining('上下文长度'), 'warning', expect.any(Number)]]);
   await expect(say()).rejects.toThrow('上下文长度');
+});
+
+test.each([
+  ['content', { message: 'Content Exists Risk' }],
+  ['length', { message: 'maximum context length is 65536 tokens', code: 'context_length_exceeded' }],
+])('a conversation goes on behind a message that was refused for its %s', async (_name, error) => {
+  const say = (...texts: string[]): Promise<string> => {
+    const turns = texts.map((content) => ({ role: content.endsWith('。') ? 'assistant' : 'user', content }) as const);
+    const endpoint = { baseUrl: server.url, apiKey: 'k', model: 'm' };
+    return callAPIStream(endpoint, turns, '', () => {}, { onBroken() {} });
+  };
+  const picky = ({ body }: ModelRequest): Answer =>
+    body.messages.some(({ content }) => content === '!') ? { status: 400, body: { error } } : { text: ['好。'] };
+  const heard = () => server.requests.at(-1)?.body.messages.map(({ content }) => content);
+  server.answer(picky);
+  expect(await say('早', '早。', '!', '在吗')).toBe('好。');
+  expect(heard()).toEqual(['早', '早。', '在吗']);
+  // Another model had answered it.
+  expect(await say('!', '早。', '在吗')).toBe('好。');
+  expect(heard()).toEqual(['在吗']);
+  await expect(say('早', '早。', '!')).rejects.toThrow(error.message);
 });

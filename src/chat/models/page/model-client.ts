@@ -7,6 +7,7 @@ import { isEndpointComplete } from '../shared/endpoint';
 import { ModelClient, wholeReply, widerBudget } from '../shared/model-client';
 import { BrokenOff, ModelError, ModelSilence } from '../shared/model-error';
 import { type ModelCall, speaksAnthropic } from '../shared/model-request';
+import { isUnreadable } from '../shared/refusals';
 import { EMPTY_REPLY, type ModelReply } from '../shared/reply-reader';
 import { shortContextNotice } from '../shared/short-context';
 import type { ChatUsage } from '../shared/usage';
@@ -66,7 +67,8 @@ export async function callAI(
 
 /**
  * One reply of a model, streamed piece by piece. Rejects with a message that can be shown, also when it isn't whole:
- * only conversations, which say `onBroken`, can use a part.
+ * only conversations, which say `onBroken`, can use a part. What a service won't read would have it refuse every later
+ * message, too: a conversation goes on without it.
  */
 export async function callAPIStream(
   endpoint: ModelEndpointConfig,
@@ -74,6 +76,34 @@ export async function callAPIStream(
   systemPrompt: string,
   onChunk: OnChunk,
   options: CallOptions = {},
+): Promise<string> {
+  let isHeard = false;
+  const hear: OnChunk = (piece, soFar) => {
+    isHeard = true;
+    onChunk(piece, soFar);
+  };
+  try {
+    return await replyTo(messages, endpoint, systemPrompt, hear, options);
+  } catch (error) {
+    const others = options.onBroken && !isHeard && isUnreadable(error) ? withoutRefused(messages) : [];
+    if (others.length === 0) throw error;
+    return callAPIStream(endpoint, others, systemPrompt, onChunk, options);
+  }
+}
+
+/** Whatever was refused has got no answer. Another model may have answered it, though: then the newest message goes alone. */
+function withoutRefused(messages: ChatTurn[]): ChatTurn[] {
+  const answered = messages.filter(({ role }, index) => role !== 'user' || messages[index + 1]?.role !== 'user');
+  if (answered.length < messages.length) return answered;
+  return messages.length > 1 ? messages.slice(-1) : [];
+}
+
+async function replyTo(
+  messages: ChatTurn[],
+  endpoint: ModelEndpointConfig,
+  systemPrompt: string,
+  onChunk: OnChunk,
+  options: CallOptions,
 ): Promise<string> {
   const { temperature = 0.7, controller, onBroken } = options;
   const signal = controller?.signal;

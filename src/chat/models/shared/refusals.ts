@@ -1,6 +1,6 @@
 import { type JsonRecord, recordsOf } from '../../../base/data/shared/objects';
 import { allSaid, BrokenOff, ModelError } from './model-error';
-import { adviceForGood } from './refused-for-good';
+import { adviceForGood, UNFIT } from './refused-for-good';
 import {
   anyLength,
   type Change,
@@ -195,6 +195,12 @@ export function saysTooLong(error: unknown): boolean {
   if (error instanceof BrokenOff) return error.why === 'full' || error.why === 'unseen';
   const words = refusalIn(error);
   return TOO_LONG.test(words) && !TOO_MANY_TOOLS.test(words) && !adviceForGood({ status: null, body: words });
+}
+
+/** Whether the service refuses what it was given to read, and not how. */
+export function isUnreadable(error: unknown): boolean {
+  if (error instanceof BrokenOff) return error.why === 'withheld';
+  return saysTooLong(error) || (error instanceof ModelError && adviceForGood(error)?.text === UNFIT);
 }
 
 /** All that was said with a refusal of the request itself; "" for any other failure. */

@@ -23,6 +23,7 @@ export const UNKNOWN_MODEL = '没有这个模型：名称要和供应商写的�
 const KIMI = '这个套餐只让指定的编程工具用。请改选「月之暗面 Kimi」，用它开放平台的 Key';
 const PLAN = '这个套餐只让指定的编程工具用。请改用这家按量计费的地址和 Key';
 const NO_API = '这里没有模型接口：地址多半要以 /v1 结尾';
+export const UNFIT = '模型服务认为内容不合适，换个说法再试';
 const BARRED = '这家服务不让这里的网络连接：换一个网络，或者在设置里设好「网络代理」';
 
 /** What services and connections say, and the way on. The first row that fits counts. */
@@ -66,7 +67,7 @@ const REASONS: readonly (readonly [says: RegExp, field: Advice['field'], way: st
     [
       /content exists risk|high risk|inspection|inappropriate|(?<!case.)sensitive|safety system|moderation|\bflagged\b|content.?(?:filter|management|policy)|usage polic|敏感|违规|不合适|不安全/i,
       undefined,
-      '模型服务认为内容不合适，换个说法再试',
+      UNFIT,
     ],
     [
       /套餐.{0,6}(?:到期|过期|失效)|subscription.{0,20}expired|valid.{0,20}subscription/i,
