@@ -4,10 +4,11 @@ import { isPetDiary } from '../../../../life/memo/shared/diaries';
 import { modules } from '../../../../shell/modules/page/modules';
 import type { DiaryRecord } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
-import { dayOf, daysOf, newText, Refusal, textOf, textUnder, trimmedText } from '../../shared/fields';
+import { dayOf, daysOf, Refusal, textOf, textUnder, trimmedText } from '../../shared/fields';
 import { found, identified, MAX_DELETED, oneFound } from '../../shared/matching';
-import { type ActionKind, before, opening, type Plan, reached, readable, spoken, targetsOf } from './kind';
+import { type ActionKind, opening, type Plan, reached, readable, spoken, targetsOf } from './kind';
 import { keepReplaced, listOf, realChanges } from './lists';
+import { REWRITING, rewritten } from './rewriting';
 
 const WHAT = '这篇日记';
 const MONTH = /^\d{4}-\d{2}$/;
@@ -55,17 +56,20 @@ export const diaryKinds = {
   },
   update_diary: {
     label: '修改日记',
-    fields: 'date（YYYY-MM-DD）、new_content（改好以后的全文：用户没要你改的部分，一字不差地留着）',
+    fields: `date（YYYY-MM-DD）。${REWRITING}`,
     plan(action, now): Plan {
       const diary = oneFound(diariesMeant(action, dayOf(action.date, now)), WHAT, nameOf);
-      const { content = '' } = realChanges(diary, {
-        content: newText(textUnder(action, 'new_content', ['id', 'date'])),
-      });
+      const contentNow = (): string => ownDiaries().find(({ id }) => id === diary.id)?.content ?? diary.content;
+      const rewrite = () => rewritten(contentNow(), action, textUnder(action, 'new_content', ['id', 'date']));
+      const { content, details, leftOut } = rewrite() ?? {};
+      realChanges(diary, { content });
       return {
         line: `${dayText(diary.date)} 修改内容`,
-        details: [before(diary.content), `改成：${content}`],
+        details,
+        leftOut,
         targets: targetsOf([diary], nameOf),
         act() {
+          const { content } = rewrite()!;
           keepReplaced('diary', diary, content, `${diary.date} · ${beginning(diary)}（改动前）`);
           if (!modules.saveDiary?.(diary.date, content, diary.id)) throw new Refusal('日记没有改好');
         },

@@ -5,8 +5,9 @@ import type { StickyFolder, StickyNote } from '../../../../shell/store/shared/re
 import type { ChatAction } from '../../shared/actions';
 import { newText, Refusal, textOf, trimmedText } from '../../shared/fields';
 import { fewFound, found, meantBy, oneFound } from '../../shared/matching';
-import { type ActionKind, before, opening, type Plan, reached, targetsOf } from './kind';
+import { type ActionKind, opening, type Plan, reached, targetsOf } from './kind';
 import { changed, keepReplaced, listOf, realChanges } from './lists';
+import { REWRITING, rewritten } from './rewriting';
 
 const WHAT = '这张便利贴';
 const FOLDER = '这个分组';
@@ -65,21 +66,26 @@ export const stickyKinds = {
   },
   edit_sticky: {
     label: '编辑便利贴',
-    fields:
-      'note_title（现在的标题）、new_title（选填）、new_content（选填，改好以后的全文）。不改的不写；用户要清空，才写 "清空"',
+    fields: `note_title（现在的标题）、new_title（选填，新标题）。改内容：${REWRITING}。不改的不写；用户要清空，才写 "清空"`,
     plan(action): Plan {
       const note = oneFound(notesMeant(action), WHAT, nameOf);
-      const changes = realChanges(note, { title: newText(action.new_title), content: newText(action.new_content) });
-      const { title, content } = changes;
+      const contentNow = (): string => textOf(listOf('stickynotes').find(({ id }) => id === note.id)?.content);
+      const rewriting = rewritten(contentNow(), action);
+      const { title, content } = realChanges(note, { title: newText(action.new_title), content: rewriting?.content });
       return {
         line:
           quoted(note.title || '无标题') +
           (title === undefined ? '' : ` 改标题为${quoted(title)}`) +
           (content === undefined ? '' : ' 改内容'),
-        details: content === undefined ? [] : [before(note.content), `改成：${content || '（清空）'}`],
+        details: content === undefined ? [] : rewriting?.details,
+        leftOut: content === undefined ? [] : rewriting?.leftOut,
         targets: targetsOf([note], nameOf),
         act() {
-          if (content !== undefined) keepReplaced('stickynote', note, content, `${note.title || '便利贴'}（改动前）`);
+          const changes: Partial<StickyNote> = title === undefined ? {} : { title };
+          if (content !== undefined) {
+            changes.content = rewritten(contentNow(), action)!.content;
+            keepReplaced('stickynote', note, changes.content, `${note.title || '便利贴'}（改动前）`);
+          }
           if (!modules.updateStickyNote?.(note.id, changes)) throw new Refusal('便利贴没有改好');
         },
       };
