@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { type App, startApp } from './harness/app';
-import { type ModelServer, startModelServer } from './servers/chat-model';
+import { type ModelServer, startModelServer, textOf } from './servers/chat-model';
 
 const NOW = new Date('2026-03-07T21:05:00');
 
@@ -84,6 +84,21 @@ test('a message carries the persona, the memories and the permitted records, and
   expect(await promptOf(app, server, '在吗')).not.toContain('诗人');
   expect(app.errors).toEqual([]);
   expect(app.said()).not.toContain('秘密');
+  await app.remove();
+  await server.close();
+});
+
+test('a service that refuses to read one of the records answers without them', async () => {
+  const server = await startModelServer((request) =>
+    textOf(request).includes('秘密日记')
+      ? { status: 400, body: { error: { message: 'Content Exists Risk' } } }
+      : { text: ['在呢'] },
+  );
+  const aiConfig = { baseUrl: server.url, apiKey: 'k', model: 'm' };
+  const app = await startApp({ now: NOW, data: { aiConfig, ...RECORDS } });
+  await app.page.evaluate(() => window.sendMessage?.('在吗'));
+  await expect.poll(() => app.stored('aiChatHistory')).toMatchObject([{ content: '在吗' }, { content: '在呢' }]);
+  expect(server.requests.map(textOf).find((told) => !told.includes('秘密日记'))).toContain('没有给你看');
   await app.remove();
   await server.close();
 });

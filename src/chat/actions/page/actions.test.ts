@@ -396,6 +396,16 @@ test('a card that is confirmed after midnight writes the days that it shows', ()
   expect(stored('tasks').at(-1)?.dueDate).toBe('2027-01-01');
 });
 
+test('so does one that shows only then', () => {
+  const note = '夜宵';
+  vi.setSystemTime(new Date('2027-01-01T00:05:00'));
+  document.body.replaceChildren(el('div', { id: 'ai-messages' }));
+  renderConfirmCard([{ type: 'add_transaction', category: '餐饮', amount: 20, note }], NOW);
+  expect(document.body.textContent).toContain('这是昨天说的');
+  confirm();
+  expect(stored('transactions').find((bill) => bill.note === note)?.date).toBe(TODAY);
+});
+
 const confirm = (): void => document.querySelector<HTMLElement>('.btn-primary')!.click();
 const row = (): HTMLElement => document.querySelector('.ai-card li')!;
 

@@ -1,3 +1,5 @@
+import { localDateStr } from '../../../base/data/shared/dates';
+import { dayName } from '../../../base/data/shared/day-names';
 import { byId, el } from '../../../base/dom/page/elements';
 import { showToast } from '../../../shell/ui/page/toast';
 import type { ChatAction } from '../shared/actions';
@@ -19,21 +21,25 @@ function showResult(rows: readonly CardRow[], problems: readonly (string | null)
   );
 }
 
-/** Shows what a reply wants to write into the user's tools. Nothing of it happens before the user says so. */
-export function renderConfirmCard(actions: readonly ChatAction[]): void {
+/**
+ * Shows what a reply wants to write into the user's tools. Nothing of it happens before the user says so. "今天" is the
+ * day on which they `asked`.
+ */
+export function renderConfirmCard(actions: readonly ChatAction[], asked = new Date()): void {
   const list = byId('ai-messages');
   if (!list || actions.length === 0) return;
-  const now = new Date();
-  const rows = actions.map((action, index) => new CardRow(action, now, actions.slice(0, index)));
+  const rows = actions.map((action, index) => new CardRow(action, asked, actions.slice(0, index)));
   const { title, confirm, onlyDeletes, hint } = cardTexts(actions);
   const yes = el('button', { class: `btn btn-primary ${onlyDeletes ? 'btn-danger' : ''}`, type: 'button' }, confirm);
   const no = el('button', { class: 'btn btn-quiet', type: 'button' }, '取消');
   const heading = el('h3');
+  const day = localDateStr(asked) === localDateStr() ? '' : dayName(localDateStr(asked), localDateStr());
   const buttons = el('div', { class: 'ai-card-buttons' }, hint && el('span', { class: 'hint' }, hint), no, yes);
   const card = el(
     'section',
     { class: 'card ai-card', 'aria-label': title },
     heading,
+    day && el('p', { class: 'hint' }, `这是${day}说的，里面的「今天」就是${day}`),
     el('ul', {}, ...rows.map(({ element }) => element)),
     buttons,
   );
@@ -65,7 +71,7 @@ export function renderConfirmCard(actions: readonly ChatAction[]): void {
     byId('ai-input')?.focus();
     const problems = carryOut(
       chosen.map((row) => row.action!),
-      now,
+      asked,
     );
     buttons.replaceWith(showResult(chosen, await problems));
   };

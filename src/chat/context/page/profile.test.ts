@@ -95,6 +95,24 @@ test('what the user has cleared doesn’t come back with a profile that was bein
   expect(Store.load('aiUserProfile')).toBe('');
 });
 
+test('what the user confirms in the chat meanwhile stays, whether the daily one is finished or not', async () => {
+  for (const isFinished of [true, false]) {
+    const late = held({ text: [PROFILE] });
+    server.answer(late.answer);
+    server.requests.length = 0;
+    const written = refreshAt(isFinished ? '07T09:00' : '08T09:00');
+    await vi.waitFor(() => expect(server.requests).toHaveLength(1));
+    updateUserProfile('刚换了工作');
+    const meta = Store.load('aiUserProfileMeta');
+    if (isFinished) late.give();
+    else postponeProfile();
+    expect(await written).toBe(false);
+    expect(Store.load('aiUserProfile')).toBe('刚换了工作');
+    expect(Store.load('aiUserProfileMeta')).toEqual(meta);
+    late.give();
+  }
+});
+
 test('a profile that isn’t whole is none', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   server.answer({ lines: [`data: ${JSON.stringify({ choices: [{ delta: { content: PROFILE } }] })}\n`] });

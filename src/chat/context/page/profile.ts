@@ -3,6 +3,7 @@ import { errorMessage } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
+import { isSame } from '../../../shell/store/shared/changes';
 import type { AiConfig, AiUserProfileMeta, DataArea, UserData } from '../../../shell/store/shared/records';
 import { callAPIStream } from '../../models/page/model-client';
 import { isEndpointComplete } from '../../models/shared/endpoint';
@@ -41,14 +42,12 @@ export async function maybeUpdateDailyUserProfile(config: AiConfig): Promise<boo
   const records = new UserRecords(Store.load, now, allowedBy(config));
   const isUsable = portraitOf(records) !== '' || !Store.load('aiUserProfile');
   if (running || !isEndpointComplete(config) || !isProfileDue(storedMeta(), now, isUsable)) return false;
-  const meta = storedMeta();
   const controller = new AbortController();
   running = controller;
   try {
     return await writeProfile(config, records, controller);
   } catch (error) {
-    if (controller.signal.aborted) void Store.save('aiUserProfileMeta', meta);
-    else console.warn('[ai] 用户画像更新失败:', errorMessage(error));
+    if (!controller.signal.aborted) console.warn('[ai] 用户画像更新失败:', errorMessage(error));
     return false;
   } finally {
     running = null;
@@ -64,13 +63,17 @@ async function writeProfile(config: AiConfig, records: UserRecords, controller: 
     lastAttemptAt: now.getTime(),
     profileVersion: PROFILE_VERSION,
   };
-  void Store.save('aiUserProfileMeta', { ...storedMeta(), ...attempt });
+  const before = storedMeta();
+  const underway = { ...before, ...attempt };
+  // Meanwhile the user may clear what it is made of, or confirm another one in the chat.
+  const isWanted = (): boolean => isSame(storedMeta(), underway);
+  void Store.save('aiUserProfileMeta', underway);
+  controller.signal.addEventListener('abort', () => isWanted() && void Store.save('aiUserProfileMeta', before));
 
   const question = [{ role: 'user' as const, content: source }];
   const options = { temperature: 0.35, maxTokens: 4096, timeoutMs: 120_000, controller };
   const result = readProfile(await callAPIStream(config, question, PROFILE_PROMPT, () => {}, options));
-  // The user has cleared what it was made of.
-  if (storedMeta().lastAttemptAt !== attempt.lastAttemptAt) return false;
+  if (!isWanted()) return false;
   if ('refused' in result) {
     console.warn('[ai] 用户画像没有采用:', result.refused);
     return false;

@@ -13,8 +13,13 @@ import { momentLines } from '../shared/tone';
 import { UserRecords } from '../shared/user-records';
 import { buildToneInstructions } from './custom-persona';
 
-/** The system prompt of the everyday chat, built anew for every message, which must already be in the transcript. */
-export function buildSystemPrompt({ persona, permissions }: Partial<AiConfig>): string {
+const NO_RECORDS = '模型服务不肯看用户的记录，所以这次没有给你看。问到了就照实说，不要猜。';
+
+/**
+ * The system prompt of the everyday chat, built anew for every message, which must already be in the transcript. Without
+ * the user's records where the service refuses to read them.
+ */
+export function buildSystemPrompt({ persona, permissions }: Partial<AiConfig>, withRecords = true): string {
   const now = new Date();
   const records = new UserRecords(Store.load, now, permissions ?? DEFAULT_PERMISSIONS);
   const messages = records
@@ -29,11 +34,13 @@ export function buildSystemPrompt({ persona, permissions }: Partial<AiConfig>): 
     custom: isCustom,
     instructions: isCustom ? trainedInstructions(trained) : habits(trained).join('\n\n'),
     tone: buildToneInstructions(persona),
-    digest: dataDigest(records, {
-      messages,
-      signal: detectEmotionSignal(messages[0] ?? ''),
-      route: location.hash.slice(1) || 'welcome',
-    }),
+    digest: withRecords
+      ? dataDigest(records, {
+          messages,
+          signal: detectEmotionSignal(messages[0] ?? ''),
+          route: location.hash.slice(1) || 'welcome',
+        })
+      : NO_RECORDS,
     moment: momentLines(now),
     localTime: localDayAndTime(now),
     actions: actionTexts((area) => records.allows(area)),

@@ -18,6 +18,7 @@ import type { ChatTurn } from '../../models/page/api';
 import { callAPIStream, getAIConfig, UserStoppedError } from '../../models/page/model-client';
 import { failureReason, isAboutSettings } from '../../models/shared/failure-reason';
 import { BrokenOff } from '../../models/shared/model-error';
+import { isUnreadable } from '../../models/shared/refusals';
 import { EMPTY_REPLY } from '../../models/shared/reply-reader';
 import { claimsWrite, typedText, wantsEntry } from '../shared/entry-words';
 import { END_EXPLANATION, EXPLANATION_NOTE, hiddenNotes } from '../shared/hidden-notes';
@@ -25,7 +26,7 @@ import { chatState } from './chat-state';
 import { showFeeling } from './companion';
 import { Reply } from './reply';
 import { freeReplySlot, holdReplySlot } from './reply-slot';
-import { getChatHistory } from './transcript';
+import { getChatHistory, updateMessage } from './transcript';
 import { type ChatSearch, isSearchOn, runWebSearchForChat } from './web-search';
 
 const MAX_TOKENS = 8192;
@@ -34,6 +35,15 @@ let current: Reply | null = null;
 /** Before the page goes. */
 export function keepUnfinishedReply(): void {
   current?.keepSoFar();
+}
+
+/** The application ended in the middle of a reply. */
+export function offerWhatWasCutOff(): void {
+  const { id, offers, ts } = getChatHistory().at(-1) ?? {};
+  if (!id || !offers) return;
+  updateMessage(id, {});
+  void carryOut(offers.filter(isSmallMemory), new Date(ts!));
+  renderConfirmCard(offersIn(offers), new Date(ts!));
 }
 
 /**
@@ -90,12 +100,12 @@ async function ask(
   await loadPersonaFile(true).catch(() => {});
   // An explanation asks for no search and no entry, and tells of no mood.
   const wish = explanation ? '' : typed;
-  const search = await searchFor(wish, reply, controller.signal);
+  let search = await searchFor(wish, reply, controller.signal);
   saveEmotionLog(detectEmotionSignal(wish));
 
   const explained = explanation && typed && EXPLANATION_NOTE;
-  const notes = explained + hiddenNotes(wish, config.persona) + (search ? `\n\n${search.context}` : '');
-  const turns = withNotes(getRecentHistory(getChatHistory(), explanation), notes);
+  const notes = explained + hiddenNotes(wish, config.persona);
+  const turns = getRecentHistory(getChatHistory(), explanation);
   const onChunk = (_piece: string, soFar: string): void => {
     chatState._aiLastStreamText = soFar;
     reply.grow();
@@ -105,7 +115,14 @@ async function ask(
     breach = why;
   };
   const options = { controller, maxTokens: MAX_TOKENS, onBroken };
-  const raw = await callAPIStream(config, turns, buildSystemPrompt(config), onChunk, options);
+  const say = (found: string, prompt: string): Promise<string> =>
+    callAPIStream(config, withNotes(turns, notes + found), prompt, onChunk, options);
+  const raw = await say(search ? `\n\n${search.context}` : '', buildSystemPrompt(config)).catch((error) => {
+    if (!isUnreadable(error) || chatState._aiLastStreamText) throw error;
+    // What the service refuses may stand in the user's records, or on a page of the web.
+    search = null;
+    return say('', buildSystemPrompt(config, false));
+  });
   if (breach && raw === EMPTY_REPLY) throw breach;
   return { raw, search, ending: breach?.message };
 }
@@ -135,7 +152,7 @@ async function conclude(reply: Reply, raw: string, ending?: string, search: Chat
   const { text, actions, emotionId } = parseReply(isWhole ? withEnds(raw) : raw);
   const memories = actions?.filter(isSmallMemory) ?? [];
   const offers = offersIn(actions);
-  const remembered = carryOut(memories, new Date());
+  const remembered = carryOut(memories, reply.asked);
   const said = (isWhole ? text : visibleText(raw)) || wordless(offers, await remembered);
   const shown = scoreInWords(ending ? `${said}\n\n（${ending}）` : said);
   reply.settle(shown, search?.sources);
@@ -145,7 +162,7 @@ async function conclude(reply: Reply, raw: string, ending?: string, search: Chat
   // The reply is safe; none of these may take it for a failed one.
   showFeeling(shown, emotionId);
   followUp(() => isWhole && modules.KnowledgeFeynman?.onAssistantReply(said));
-  followUp(() => offers.length > 0 && renderConfirmCard(offers));
+  followUp(() => renderConfirmCard(offers, reply.asked));
   followUp(() => renderInlineActions(shown));
 }
 

@@ -9,8 +9,7 @@ import { onNewDay } from '../../../shell/ui/page/new-day';
 import { focusLater } from '../../../shell/ui/page/outside';
 import { registerPage } from '../../../shell/ui/page/pages';
 import { Router } from '../../../shell/ui/page/router';
-import { renderConfirmCard } from '../../actions/page/confirm-card';
-import { keepUnfinishedReply } from './answer';
+import { keepUnfinishedReply, offerWhatWasCutOff } from './answer';
 import { clearChatHistory, followConfiguration, followDay, followRoute, showChat, updateAIView } from './chat-view';
 import { initComposer } from './composer';
 import { addAIQuote, composer, inputBox, quotes } from './input-box';
@@ -20,7 +19,6 @@ import { endChoice, initMessageActions } from './message-menu';
 import { answerReflections } from './reflection-portrait';
 import { sendMessage } from './sending';
 import { closeTips } from './tips';
-import { getChatHistory, updateMessage } from './transcript';
 
 /** Buttons of the page that belong to other features: each is there with its feature. */
 const FEATURE_BUTTONS: readonly (readonly [id: string, feature: keyof Modules, act?: () => unknown])[] = [
@@ -31,14 +29,6 @@ const FEATURE_BUTTONS: readonly (readonly [id: string, feature: keyof Modules, a
   ['ai-to-knowledge-btn', 'KnowledgeDistill'],
   ['ai-life-design-btn', 'LifeDesign'],
 ];
-
-/** The application ended in the middle of a reply. */
-function offerWhatWasCutOff(): void {
-  const { id, offers } = getChatHistory().at(-1) ?? {};
-  if (!id || !offers) return;
-  updateMessage(id, {});
-  renderConfirmCard(offers);
-}
 
 function start(): void {
   const list = byId('ai-messages')!;

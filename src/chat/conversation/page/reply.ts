@@ -16,6 +16,8 @@ const KEEP_MS = 3000;
 
 /** A reply on its way: its bubble, and its record once there is something to keep. */
 export class Reply {
+  /** What she says of "今天" is about this day, also when it takes until tomorrow. */
+  readonly asked = new Date();
   readonly message = appendBubble('assistant', '')!;
   private readonly bubble = bubbleOf(this.message);
   private readonly streamed = new StreamedText(this.bubble);
