@@ -40,6 +40,23 @@ test.each([
     block('[{"type":"a"},{type:?},{"type":"c"}]'),
     { actions: [{ type: 'a' }, { type: 'c' }] },
   ],
+  [
+    'markers with signs at both ends',
+    `好\n@@ACTION_START@@\n{"type":"a"}\n@@ACTION_END@@${face('{"id":"01"}')}`,
+    { text: '好', actions: [{ type: 'a' }], emotionId: '01' },
+  ],
+  ['bold markers', '好\n**@@ACTION_START**\n{"type":"a"}\n**@@ACTION_END**', { text: '好', actions: [{ type: 'a' }] }],
+  ['escaped markers', '好 @@ACTION\\_START{"type":"a"}@@ACTION\\_END', { text: '好', actions: [{ type: 'a' }] }],
+  [
+    'objects around the actions, or their fields',
+    block('{"actions":[{"type":"a","n":1},{"action":"b","params":{"n":2}}]}'),
+    {
+      actions: [
+        { type: 'a', n: 1 },
+        { type: 'b', n: 2 },
+      ],
+    },
+  ],
   ['a broken last face', face('{"id":"01"}') + face('{'), { text: '', emotionId: null }],
 ])('%s', (_name, raw, parsed) => {
   expect(parseReply(raw)).toMatchObject(parsed);

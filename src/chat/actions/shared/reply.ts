@@ -1,4 +1,4 @@
-import { isRecord } from '../../../base/data/shared/objects';
+import { isRecord, type JsonRecord } from '../../../base/data/shared/objects';
 import { startedEnd } from '../../../base/data/shared/text';
 import { jsonEnd, modelJson } from '../../models/shared/json-reply';
 import { withoutThoughts } from '../../models/shared/thought-filter';
@@ -23,6 +23,12 @@ const OPEN_FENCE = /```\w*\s*$/;
 /** What opens something that is never shown. */
 const OPENINGS = ['<think>', '@@ACTION_START', '@@EMOTION_START'];
 
+/** Some models write the markers in bold, with signs at both ends, or as Markdown wants its underscores. */
+const LIKE_MARKER = /@@ ?(ACTION|EMOTION)\\?_(START|END)(?:@@(?!ACTION|EMOTION))?/;
+const MARKERS = new RegExp(`\\*\\*${LIKE_MARKER.source}\\*\\*|${LIKE_MARKER.source}`, 'g');
+const plain = (raw: string): string =>
+  raw.replace(MARKERS, (_, kind, end, other, otherEnd) => `@@${kind ?? other}_${end ?? otherEnd}`);
+
 const withoutMarkers = (text: string): string => text.replace(MARKER, GAP).replace(EMPTY_CODE, '').replaceAll(GAP, '');
 
 /** What the markers of a kind hold, without the code fence in which some models put it. */
@@ -31,21 +37,34 @@ const heldBy = (kind: string, text: string): string[] =>
     .filter(([, name]) => name === kind)
     .map(([, , json]) => json!.replace(/^\s*```\w*|```\s*$/g, '').trim());
 
-/** The whole ones, where a list breaks off or one of its actions can't be read. */
+/** The whole ones, where a list breaks off or one of its actions can't be read: that one is null. */
 function actionsIn(json: string): unknown[] {
   const all = modelJson(json);
   if (all !== null) return [all].flat();
   const start = json.indexOf('{');
-  const length = start < 0 ? -1 : jsonEnd(json.slice(start));
-  if (length < 0) return [];
+  if (start < 0) return [];
+  const length = jsonEnd(json.slice(start));
+  if (length < 0) return [null];
   return [modelJson(json.slice(start, start + length)), ...actionsIn(json.slice(start + length))];
+}
+
+/** As the model was told to write them: some put their list, or an action's fields, into an object of its own. */
+function asTaught(action: unknown): JsonRecord[] {
+  if (!isRecord(action)) return [];
+  const { action: name, ...rest } = action;
+  if (rest.type === undefined && typeof name === 'string') return asTaught({ ...rest, type: name });
+  const { type, ...fields } = action;
+  const [inner, ...others] = Object.values(fields);
+  if (others.length > 0 || typeof inner !== 'object') return [action];
+  if (type === undefined) return [inner].flat().flatMap(asTaught);
+  return [isRecord(inner) ? { ...inner, type } : action];
 }
 
 /** Takes a finished reply apart into its text, the actions that it proposes, and the companion's face. */
 export function parseReply(raw: string): ParsedReply {
-  const spoken = withoutThoughts(raw).trim();
+  const spoken = plain(withoutThoughts(raw)).trim();
   const face = modelJson(heldBy('EMOTION', spoken).at(-1) ?? '');
-  const actions = heldBy('ACTION', spoken).flatMap(actionsIn).filter(isRecord);
+  const actions = heldBy('ACTION', spoken).flatMap(actionsIn).flatMap(asTaught);
   return {
     text: withoutMarkers(spoken).trim(),
     actions: actions.length > 0 ? (actions as ChatAction[]) : null,
@@ -55,7 +74,7 @@ export function parseReply(raw: string): ParsedReply {
 
 /** Adds the ends that a model forgot, or had no budget left for, so that a whole reply shows no thought and no marker. */
 export function withEnds(raw: string): string {
-  const text = /^\s*<think>(?![\s\S]*<\/think>)/i.test(raw) ? `${raw}</think>` : raw;
+  const text = plain(/^\s*<think>(?![\s\S]*<\/think>)/i.test(raw) ? `${raw}</think>` : raw);
   return text.replace(STARTED, (marker, kind) => {
     const [end, start] = [`@@${kind}_END`, `@@${kind}_START`];
     const rest = marker.slice(start.length);
@@ -68,14 +87,14 @@ export function withEnds(raw: string): string {
 
 /** Whether a reply holds an action block that nobody can read whole. */
 export const hasBrokenActions = (raw: string): boolean =>
-  heldBy('ACTION', withoutThoughts(raw)).some((json) => modelJson(json) === null);
+  heldBy('ACTION', plain(withoutThoughts(raw))).some((json) => actionsIn(json).includes(null));
 
 /**
  * What may be seen of a reply that is still coming, or was cut off: nothing from a thought or a marker on
  * that has no end yet, nor a marker of which only the first characters have arrived.
  */
 export function visibleText(soFar: string): string {
-  const closed = withoutMarkers(withoutThoughts(soFar));
+  const closed = withoutMarkers(plain(withoutThoughts(soFar)));
   const lower = closed.toLowerCase();
   const cuts = OPENINGS.map((opening) => {
     const open = lower.indexOf(opening.toLowerCase());
