@@ -6,7 +6,7 @@ import { keeping } from '../../../../shell/store/page/keep';
 import { Store } from '../../../../shell/store/page/store';
 import type { Day, MoodKey } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
-import { dayOf, Refusal, textOf, trimmedText } from '../../shared/fields';
+import { dayOf, Refusal, saidIn, textOf, trimmedText } from '../../shared/fields';
 import { type ActionKind, before, spoken } from './kind';
 
 const MAX_ITEMS = 5;
@@ -34,8 +34,9 @@ const MOOD_WORDS: Record<MoodKey, readonly string[]> = {
   ashamed: ['羞愧', '尴尬'],
 };
 
-function moodOf(word: unknown): MoodKey {
-  const key = normalizeMood(word) ?? MOOD_KEYS.find((mood) => MOOD_WORDS[mood].includes(word as string));
+function moodOf(said: unknown): MoodKey {
+  const word = saidIn(said).toLowerCase();
+  const key = normalizeMood(word) ?? MOOD_KEYS.find((mood) => MOOD_WORDS[mood].includes(word));
   if (!key) throw new Refusal('没听懂这是什么心情');
   return key;
 }

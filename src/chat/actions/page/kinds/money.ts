@@ -16,7 +16,6 @@ import {
   newText,
   Refusal,
   saidIn,
-  textOf,
   trimmedText,
 } from '../../shared/fields';
 import { fewFound, identified, meantBy, namedBy, oneFound } from '../../shared/matching';
@@ -85,20 +84,29 @@ function transactionsToDelete(action: ChatAction, now: Date): [TransactionRecord
   const word = trimmedText(action.note);
   const day = knownDayOf(action.date, now);
   const value = saidIn(action.amount) ? moneyOf(action.amount) || null : null;
+  // Of a bill with a note the model hasn't seen these, and guesses them.
+  const kind = !word && saidIn(action.txn_type) && typeOf(action);
+  const group = !word && saidIn(action.category);
   const known = identified(action, listOf('transactions'));
-  const named = [day && dayText(day), value && yuan(value), word].filter(Boolean).join(' · ');
+  const named = [day && dayText(day), kind && TYPES[kind], group, value && yuan(value), word]
+    .filter(Boolean)
+    .join(' · ');
   if (known || (action.id && !named)) return [fewFound(known ?? [], WHAT), named];
   if (!named) throw new Refusal('没说清楚是哪一笔');
   const matches = listOf('transactions').filter(
-    ({ date, amount }) => (!day || date === day) && (value === null || amount === value),
+    ({ date, amount, type, category }) =>
+      (!day || date === day) &&
+      (value === null || amount === value) &&
+      (!kind || type === kind) &&
+      (!group || category === group),
   );
   return [fewFound(word ? namedBy(word, matches, wordOf) : matches, WHAT), named];
 }
 
 /** Budgets are stored for whole months. */
-function budgetMonth({ month, category }: ChatAction, now: Date): string {
-  if (categoriesOf('expense').includes(trimmedText(category)))
-    throw new Refusal('预算只能按整个月来设，还不能单给某一类设');
+function budgetMonth({ month, category, period }: ChatAction, now: Date): string {
+  if (saidIn(category)) throw new Refusal('预算只能按整个月来设，还不能单给某一类设');
+  if (saidIn(period) && !/月|month/i.test(saidIn(period))) throw new Refusal('预算只能按整个月来设');
   return (daysOf(month, now, 'future')?.to ?? localDateStr(now)).slice(0, 7);
 }
 
@@ -117,11 +125,11 @@ export const moneyKinds = {
       const value = priceOf(amount);
       const day = dayOf(date, now);
       const name = categoryOf(saidIn(category) || '其他', type);
-      const words = [TYPES[type], name, yuan(value), spoken(day, now), textOf(note)];
+      const words = [TYPES[type], name, yuan(value), spoken(day, now), saidIn(note)];
       return {
         line: words.filter(Boolean).join(' · '),
         act() {
-          if (!modules.addTransaction?.(type, name, value, day, textOf(note))) throw new Refusal('账没有记上');
+          if (!modules.addTransaction?.(type, name, value, day, saidIn(note))) throw new Refusal('账没有记上');
           redraw();
         },
       };
