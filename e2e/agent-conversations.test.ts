@@ -145,7 +145,22 @@ test('under the Agent’s name stands whether its model answers, also one on thi
   await (await status({ baseUrl: server.url, apiKey: '', model: 'm' })).toBe('在线');
   await server.close();
   await (await status({ baseUrl: 'https://models.example/v1', apiKey: '', model: 'm' })).toBe('未配置');
-  await (await status({ baseUrl: server.url, apiKey: '', model: 'm' })).toBe('离线');
+  const offline = { baseUrl: server.url, apiKey: '', model: 'm' };
+  await (await status(offline)).toBe('离线');
+
+  // The conversation may use another model than the chat.
+  const other = await startModelServer();
+  await page.evaluate((baseUrl) => {
+    const store = window.Store!;
+    const id = store.load('agentCurrentSession')!;
+    const sessions = store.load('agentSessions')!;
+    store.save('aiModelPresets', [
+      { id: 'p', name: '家里的', baseUrl, model: 'm', apiKey: 'k', isSeed: false },
+    ] as never);
+    store.save('agentSessions', { ...sessions, [id]: { ...sessions[id]!, modelPresetId: 'p' } });
+  }, other.url);
+  await (await status(offline)).toBe('在线');
+  await other.close();
 });
 
 test('what was put away comes back from the settings', async () => {

@@ -1,16 +1,16 @@
 import { byId } from '../../../../base/dom/page/elements';
 import { isEndpointComplete, trimEndpoint } from '../../../../chat/models/shared/endpoint';
 import { modules } from '../../../../shell/modules/page/modules';
-import { Store } from '../../../../shell/store/page/store';
+import { activeModel } from '../composer/model-choice';
 
 type Tone = '' | 'success' | 'warning' | 'danger';
 
-/** Under the agent's name: whether its model answers. */
+/** Under the agent's name: whether the model of the open conversation answers. */
 export async function showServiceStatus(): Promise<void> {
-  const config = Store.load('aiConfig');
-  if (!config || !isEndpointComplete(config)) return show('未配置');
+  const endpoint = trimEndpoint(activeModel());
+  if (!isEndpointComplete(endpoint)) return show('未配置');
   show('检测中...');
-  const answer = await modules.askService?.({ about: 'names', endpoint: trimEndpoint(config) });
+  const answer = await modules.askService?.({ about: 'names', endpoint });
   if (!answer) return;
   if ('silence' in answer) return show('离线', 'danger');
   const { status } = answer;
