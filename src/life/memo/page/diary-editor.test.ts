@@ -106,6 +106,9 @@ test('a text that a model has written is stored by the user alone; otherwise the
   type('自己写的');
   suggestText('模型写的');
   expect(editorText()).toBe('模型写的');
+  await vi.waitFor(() => expect(Store.load('diaryDrafts')).toMatchObject([{ text: '自己写的' }]));
+  await new Promise((done) => setTimeout(done));
+  expect(byId('diary-draft-status').textContent).not.toContain('已保存');
   window.dispatchEvent(new Event('blur'));
   open();
   expect(editorText()).toBe('自己写的');

@@ -66,13 +66,14 @@ function showCount(): void {
 }
 
 async function storeDraft(): Promise<void> {
-  if (editorText() === suggested) return;
+  const text = editorText();
+  if (text === suggested) return;
   const typedAt = place;
   const movedTo = chosenDate === place.date ? undefined : chosenDate;
-  const isChanged = editorText() !== untouched || movedTo !== undefined;
-  const isKept = await keepDraft(typedAt, isChanged ? editorText() : '', { original, ownText, movedTo });
+  const isChanged = text !== untouched || movedTo !== undefined;
+  const isKept = await keepDraft(typedAt, isChanged ? text : '', { original, ownText, movedTo });
   if (!isKept) showEditorStatus('⚠️ 草稿保存失败（本地存储已满），请尽快点「保存日记」正式保存');
-  else if (typedAt === place && !autosave.isPending)
+  else if (typedAt === place && !autosave.isPending && editorText() === text)
     showEditorStatus(`草稿已保存 · ${new Date().toLocaleTimeString('zh-CN', { hour12: false })}`);
 }
 
