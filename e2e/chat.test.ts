@@ -447,6 +447,10 @@ test('messages are quoted, remembered as tasks and deleted, by mouse and by keyb
   expect(server.requests[0]?.body.messages.at(-1)?.content).toBe('> 先复习单词，\n> 再写周报\n\n为什么');
   expect(await page.locator('.ai-message.user').last().innerText()).toBe('↩ 引用\n先复习单词，\n再写周报\n\n为什么');
   expect(await page.locator('#ai-quote-bar').isVisible()).toBe(false);
+  await page.locator('.ai-message.user .ai-message-bubble').last().click({ button: 'right' });
+  await page.click('#ai-ctx-menu >> button:has-text("添加为便利贴")');
+  expect(await page.inputValue('.ai-dialog [name=title]')).toBe('为什么');
+  await page.keyboard.press('Escape');
 
   await page.click('.ai-message.assistant >> nth=-1 >> p', { clickCount: 3 });
   await page.click('.ai-quote-button');

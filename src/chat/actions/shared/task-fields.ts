@@ -1,6 +1,7 @@
+import { WEEKDAYS } from '../../../base/data/shared/dates';
 import { type JsonRecord, ownValue, recordOf } from '../../../base/data/shared/objects';
 import type { RepeatRule } from '../../../shell/store/shared/records';
-import { amountOf, Refusal, saidIn } from './fields';
+import { amountOf, Refusal, saidIn, trimmedText } from './fields';
 
 /** The lists of tasks, and what one can repeat by. */
 export const PERIODS = { daily: '日', weekly: '周', monthly: '月' };
@@ -26,4 +27,24 @@ export function repeatOf(value: unknown): RepeatRule | null {
   const interval = amountOf(rule.interval || count || 1, { decimals: 0, min: 1 });
   if (!interval) throw new Refusal('没说清楚多久重复一次');
   return { type, interval };
+}
+
+const ENGLISH = ['su', 'mo', 'tu', 'we', 'th', 'fr', 'sa'];
+
+/** "周一", "1号": as `dueDate` understands it. */
+function dayNamed(day: unknown, isOfMonth: boolean): string {
+  const text = trimmedText(day).toLowerCase();
+  if (isOfMonth) return /^\d+$/.test(text) ? `${text}号` : text;
+  const weekday = /^[0-7]$/.test(text) ? Number(text) % 7 : ENGLISH.indexOf(text.slice(0, 2));
+  return weekday < 0 ? text : `周${WEEKDAYS[weekday]}`;
+}
+
+/** A rule comes once in its time: "每周一三跑步" are two tasks. */
+export function forEachDay(task: JsonRecord): JsonRecord[] {
+  const rule = recordOf(task.repeat);
+  const days = Object.values(rule).find((value) => Array.isArray(value) && value.length > 0) as unknown[] | undefined;
+  if (!days) return [task];
+  const isOfMonth = repeatOf(rule)?.type === 'monthly';
+  const repeat = { ...rule, type: isOfMonth ? 'monthly' : 'weekly' };
+  return days.map((day) => ({ ...task, dueDate: dayNamed(day, isOfMonth), repeat }));
 }

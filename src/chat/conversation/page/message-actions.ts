@@ -7,12 +7,23 @@ import { modules } from '../../../shell/modules/page/modules';
 import { keeping } from '../../../shell/store/page/keep';
 import type { ChatMessage } from '../../../shell/store/shared/records';
 import { showToast } from '../../../shell/ui/page/toast';
+import { wordsOf } from '../../../shell/ui/shared/emphasis';
+import { splitQuoteBlockFromText } from '../../../shell/ui/shared/quote-block';
 import { showFormDialog } from './form-dialog';
 
 const TITLE_LENGTH = 30;
 const TASK_LENGTH = 100;
 
-const oneLine = (text: string, max: number): string => cutText(text.replace(/\s*\n\s*/g, ' '), max);
+/** How a message begins: without Markdown's marks, and without what its user quotes. */
+function titleOf(text: string, max: number): string {
+  const said = splitQuoteBlockFromText(text)?.rest.trim() || text;
+  return cutText(
+    wordsOf(said)
+      .trim()
+      .replace(/\s*\n\s*/g, ' '),
+    max,
+  );
+}
 
 export async function copyMessage(content: string): Promise<void> {
   if (await copyText(content)) showToast('已复制');
@@ -20,7 +31,7 @@ export async function copyMessage(content: string): Promise<void> {
 }
 
 export function remindFromMessage(content: string): void {
-  const text = oneLine(content, TASK_LENGTH);
+  const text = titleOf(content, TASK_LENGTH);
   const tomorrow = localDateStr(addDays(new Date(), 1));
   showFormDialog({
     title: '添加任务提醒',
@@ -52,7 +63,7 @@ function addNotes(notes: readonly [title: string, content: string][]): Promise<b
 }
 
 export function stickyFromMessage(content: string): void {
-  const title = oneLine(content, TITLE_LENGTH);
+  const title = titleOf(content, TITLE_LENGTH);
   showFormDialog({
     title: '添加为便利贴',
     body: html`<label class="field"><span>标题</span><input class="input" name="title" .value=${title} /></label>`,
@@ -64,7 +75,7 @@ export function stickyFromMessage(content: string): void {
 
 export function exportAsSticky(messages: readonly ChatMessage[]): void {
   const count = messages.length;
-  const title = oneLine(messages[0]?.content ?? '', TITLE_LENGTH);
+  const title = titleOf(messages[0]?.content ?? '', TITLE_LENGTH);
   showFormDialog({
     title: `导出为便利贴（${count} 条）`,
     body: html`<fieldset class="ai-export-forms">
@@ -75,7 +86,7 @@ export function exportAsSticky(messages: readonly ChatMessage[]): void {
       <label class="field ai-export-title"><span>标题</span><input class="input" name="title" .value=${title} /></label>`,
     onConfirm(values) {
       if (values.form === 'each') {
-        const notes = messages.map(({ content }): [string, string] => [oneLine(content, TITLE_LENGTH), content]);
+        const notes = messages.map(({ content }): [string, string] => [titleOf(content, TITLE_LENGTH), content]);
         return praised(addNotes(notes), `已导出 ${count} 张便利贴`);
       }
       const lines = messages.map(({ role, content }) => `${role === 'user' ? '我' : 'Lorwen'}：${content}`);

@@ -9,7 +9,7 @@ import type { Day, TaskRecord } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
 import { clockOf, dueDayOf, keyNamed, NotFound, Refusal, textUnder, trimmedText } from '../../shared/fields';
 import { fewFound, found, identified, MAX_DELETED, meantBy, namedBy, oneFound } from '../../shared/matching';
-import { PERIODS, type Period, periodIn, repeatOf } from '../../shared/task-fields';
+import { forEachDay, PERIODS, type Period, periodIn, repeatOf } from '../../shared/task-fields';
 import { type ActionKind, type Plan, reached, spoken, targetsOf } from './kind';
 import { changed, listOf } from './lists';
 
@@ -145,12 +145,14 @@ export const taskKinds = {
   add_task: {
     label: '新建任务',
     fields:
-      'text、period（"daily"、"weekly"、"monthly"）、priority（"high"、"medium"、"low"，选填）、repeat（选填，如 {"type":"weekly","interval":1}，type 可选 daily、weekly、monthly，interval 是每隔几个周期）、dueDate（YYYY-MM-DD，选填）、time（HH:MM，选填）。一次加好几个，写成一个操作：{"type":"add_task","batch":true,"tasks":[{"text":"…","priority":"high","dueDate":"YYYY-MM-DD"}]}',
+      'text、period（"daily"、"weekly"、"monthly"）、priority（"high"、"medium"、"low"，选填）、repeat（选填，如 {"type":"weekly","interval":1}，type 可选 daily、weekly、monthly，interval 是每隔几个周期；每周好几天，就加上 "days":["周一","周三"]）、dueDate（YYYY-MM-DD，选填）、time（HH:MM，选填）。一次加好几个，写成一个操作：{"type":"add_task","batch":true,"tasks":[{"text":"…","priority":"high","dueDate":"YYYY-MM-DD"}]}',
     plan(action, now) {
-      const isBatch = Array.isArray(action.tasks) && action.tasks.length > 0;
-      const { tasks, leftOut } = isBatch
-        ? newTasksOf(action.tasks as unknown[], now, action.period)
-        : { tasks: [newTask(action, now)], leftOut: [] };
+      const batch = Array.isArray(action.tasks) && action.tasks.length > 0 ? (action.tasks as unknown[]) : null;
+      const items = (batch ?? [action]).flatMap((item) => (isRecord(item) ? forEachDay(item) : item));
+      const { tasks, leftOut } =
+        batch || items.length > 1
+          ? newTasksOf(items, now, action.period)
+          : { tasks: [newTask(items[0] as JsonRecord, now)], leftOut: [] };
       const [first, ...others] = tasks as [NewTask, ...NewTask[]];
       const said =
         others.length > 0
