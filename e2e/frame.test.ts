@@ -252,6 +252,20 @@ test('whatever is called for while a question stands turns it down, and Enter th
   expect(await answers()).toMatchObject(Object.fromEntries(keys.map((key) => [key, false])));
 });
 
+test('whatever is called for comes to lie on top, and has the keys', async () => {
+  for (const [key, field] of [
+    ['Control+k', 'search-modal-input'],
+    ['Control+Shift+N', 'sticky-quick-input'],
+    ['Control+k', 'search-modal-input'],
+  ] as const) {
+    await page.keyboard.press(key);
+    await expect.poll(() => page.evaluate(() => document.activeElement?.id)).toBe(field);
+    await page.click(`#${field}`);
+  }
+  await page.keyboard.press('Escape');
+  await expect.poll(() => page.locator('.modal.show').count()).toBe(0);
+});
+
 test('what opens by itself under a question leaves it the keys', async () => {
   await ask('below', 'showConfirm', '彻底删除？');
   await stands('彻底删除？');

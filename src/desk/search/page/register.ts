@@ -1,6 +1,7 @@
 import { onClick } from '../../../base/dom/page/elements';
 import { registerLater } from '../../../shell/modules/page/later';
 import { modules } from '../../../shell/modules/page/modules';
+import { clearAbove } from '../../../shell/ui/page/outside';
 import { registerShortcut } from '../../../shell/ui/page/shortcuts';
 
 export function registerSearch(): void {
@@ -11,5 +12,5 @@ export function registerSearch(): void {
   });
   const open = (): void => modules.openSearch?.();
   onClick('navbar-search-btn', open);
-  registerShortcut({ key: 'k', typing: true, act: open });
+  registerShortcut({ key: 'k', typing: true, act: async () => (await clearAbove('above-modal')) && open() });
 }

@@ -153,13 +153,6 @@ export async function escapeFrom(dialog: HTMLElement, reason: CloseReason = 'esc
 }
 askBeforeLoss((dialog) => void escapeFrom(dialog, 'button'));
 
-/** Whoever calls for something else has turned down the question that is shown. False: they go on with its answer. */
-export async function turnDownQuestion(): Promise<boolean> {
-  for (const { isOpen, isLeaving, element } of [prompt, confirmation])
-    if (isOpen && !isLeaving && !(await escapeFrom(element, 'page'))) return false;
-  return true;
-}
-
 function fillPrompt(title: string, description: string): void {
   byId('prompt-title')!.textContent = title || '输入';
   const note = byId('prompt-description');

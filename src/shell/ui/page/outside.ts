@@ -27,6 +27,19 @@ export async function makeRoom(): Promise<boolean> {
   return true;
 }
 
+const layer = (name: string): number =>
+  Number(getComputedStyle(document.documentElement).getPropertyValue(`--layer-${name}`));
+
+/**
+ * For what the user calls for while other things are open: whatever would lie over it, such as a question, is turned down
+ * by that. False: the user goes on with a text there.
+ */
+export async function clearAbove(level: 'above-modal' | 'quick'): Promise<boolean> {
+  for (const dialog of dialogsFromTop())
+    if (!leaves(dialog) && levelOf(dialog) > layer(level) && !(await escapeFrom(dialog, 'page'))) return false;
+  return true;
+}
+
 /** For who means to type: under a dialog that stays open, since it holds a text, that would go unseen. */
 export function focusLater(element: () => HTMLElement | null | undefined, delay = 200): void {
   dismissAll();
@@ -55,7 +68,7 @@ const isIn = (path: EventTarget[], selector: string): boolean =>
 
 /** Menus, date pickers and cards that lie over dialogs: what happens in them is not outside of these. */
 function isOverDialogs(path: EventTarget[]): boolean {
-  const dialogs = Number(getComputedStyle(document.documentElement).getPropertyValue('--layer-modal'));
+  const dialogs = layer('modal');
   return path.some((target) => target instanceof Element && !target.matches('.modal') && levelOf(target) >= dialogs);
 }
 

@@ -2,8 +2,8 @@ import { byId } from '../../../base/dom/page/elements';
 import { isComposing, isTyping } from '../../../base/dom/page/keys';
 import { modules } from '../../modules/page/modules';
 import { panelOf } from './dialog';
-import { hasAsked, turnDownQuestion } from './dialogs';
-import { closeTopLayer, dismissAll, isAnythingOpen, openDialogs } from './outside';
+import { hasAsked } from './dialogs';
+import { clearAbove, closeTopLayer, dismissAll, isAnythingOpen, openDialogs } from './outside';
 import { askPage, factOf, pageExists, parseHash, type Route, tellPage } from './pages';
 import { isPassedBy } from './presses';
 import { Router } from './router';
@@ -57,16 +57,16 @@ interface Shortcut {
   act: (event: KeyboardEvent) => void;
 }
 
-/** For what opens something: that would lie under a question, unseen. */
-const afterQuestion =
+/** For what opens something: under a question that would go unseen. */
+const onTop =
   (act: Shortcut['act']): Shortcut['act'] =>
   async (event) => {
-    if (await turnDownQuestion()) act(event);
+    if (await clearAbove('quick')) act(event);
   };
 
 /** With Ctrl or Cmd. `shift` and no Alt are asked for only where it is given. */
 const shortcuts: Shortcut[] = [
-  { key: 'n', shift: false, act: afterQuestion(newRecord) },
+  { key: 'n', shift: false, act: onTop(newRecord) },
   { key: 'e', act: () => modules.exportData?.() },
   { key: 'i', act: () => modules.importData?.() },
   { key: 'f', act: searchHere },
@@ -76,7 +76,7 @@ const shortcuts: Shortcut[] = [
 
 /** For what can be called on every page. "k" is the search through everything. */
 export function registerShortcut(shortcut: Shortcut): void {
-  shortcuts.push({ ...shortcut, act: afterQuestion(shortcut.act) });
+  shortcuts.push({ ...shortcut, act: onTop(shortcut.act) });
 }
 
 function openByNumber(key: string): void {
