@@ -13,13 +13,16 @@ export function run(command: string, value?: string): void {
  * "insertText" makes each line break one by one: a thousand lines took seconds, eight thousand minutes. "insertHTML" loses
  * those at the edges, and in the place of several lines it leaves the caret in the middle of what it has inserted.
  */
-export function insertLines(written: string): void {
-  if (!getSelection()?.isCollapsed) run('delete');
-  const [, start, text = '', end] = /^(\n*)(.*?)(\n*)$/s.exec(written.replaceAll('\r\n', '\n'))!;
+export function insertLines(area: HTMLElement, written: string): void {
+  const { from } = readSelected(area);
+  const [, start = '', text = '', end] = /^(\n*)(.*?)(\n*)$/s.exec(written.replaceAll('\r\n', '\n'))!;
   const lines = text.split('\n').flatMap((line, index) => (index > 0 ? [el('br'), line] : [line]));
   if (start) run('insertText', start);
-  if (lines.length > 1) run('insertHTML', el('div', {}, ...lines).innerHTML);
-  else if (text) run('insertText', text);
+  if (lines.length > 1) {
+    run('insertHTML', el('div', {}, ...lines).innerHTML);
+    const caret = from + start.length + text.length;
+    selectText(area, caret, caret);
+  } else if (text || !written) run(text ? 'insertText' : 'delete', text);
   if (end) run('insertText', end);
 }
 
@@ -37,7 +40,7 @@ function write(area: HTMLElement, before: string, { text, from, to }: SelectedTe
   }
   if (before !== text) {
     selectText(area, start, before.length - rest);
-    insertLines(text.slice(start, text.length - rest));
+    insertLines(area, text.slice(start, text.length - rest));
   }
   selectText(area, from, to);
 }

@@ -28,7 +28,7 @@ function insertTemplate(area: HTMLElement, select: HTMLSelectElement): void {
   returnTo(area);
   const { text, from } = readSelected(area);
   const isAtLineStart = from === 0 || text[from - 1] === '\n';
-  insertLines(`${isAtLineStart ? '' : '\n'}${lines.join('\n')}\n`);
+  insertLines(area, `${isAtLineStart ? '' : '\n'}${lines.join('\n')}\n`);
 }
 
 const MARKS = new Map([
@@ -68,6 +68,6 @@ export function initToolbar(area: HTMLElement): void {
     event.preventDefault();
     // A picture has none: the selected text stays.
     const text = event.clipboardData?.getData('text/plain');
-    if (text) insertLines(text);
+    if (text) insertLines(area, text);
   });
 }
