@@ -4,6 +4,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
 import type { StickyFolder, StickyNote } from '../src/shell/store/shared/records';
 import { type App, type AppOptions, startApp } from './harness/app';
+import { without } from './harness/without';
 import { startModelServer } from './servers/chat-model';
 
 const server = await startModelServer();
@@ -271,5 +272,22 @@ test('the model drafts a note; an idea is caught over any dialog, gets its title
   await page.waitForSelector('#sticky-quick-waiting', { state: 'visible' });
   await app.quit();
   expect(app.stored('stickynotes')).toMatchObject([{ title: '', content: '还在等标题' }, { title: '暖光' }]);
+  await app.remove();
+});
+
+test('“保存” right after a note was saved by itself waits for the disk, too', async () => {
+  const app = await openNotes({ data: { stickynotes: [note('爬山')] } });
+  const { page } = app;
+  await page.click(card('爬山'));
+  await page.click('#sticky-edit-btn');
+  await without(app, 'stickynotes', async () => {
+    await page.fill('#sticky-detail-content', '周六去');
+    await page.evaluate(() => {
+      window.dispatchEvent(new Event('blur'));
+      document.getElementById('sticky-save-btn')!.click();
+    });
+    await page.getByText('数据保存到磁盘失败').waitFor();
+    expect(await page.getByText('便利贴已更新').count()).toBe(0);
+  });
   await app.remove();
 });

@@ -28,6 +28,8 @@ interface Form {
   filled: NoteFields;
   /** The user's own content, while a model's text stands in its place: that one is stored by "保存" alone. */
   own: string | null;
+  /** Whether the disk has taken what was saved last. */
+  kept: Promise<boolean>;
 }
 
 interface OpenNote {
@@ -91,7 +93,7 @@ function enterEditMode(): void {
   content().value = note.content;
   chooseColor(colors(), note.color);
   fillFolders(folder(), note.folderId);
-  open = { id: note.id, form: { note, filled: readForm(), own: null } };
+  open = { id: note.id, form: { note, filled: readForm(), own: null, kept: Promise.resolve(true) } };
   const draft = findFormDraft(DRAFT, note.id)?.typed.content;
   if (typeof draft === 'string') {
     open.form!.own = note.content;
@@ -143,7 +145,8 @@ function saveForm(): Promise<boolean> {
   const typed = { ...readForm(), ...(form.own !== null && { content: form.own.trim() }) };
   const now = getStickyNote(id);
   const { changes, isJoined } = editsOf({ filled: form.filled, seen: form.note }, typed, now ?? form.note, TEXTS);
-  if (Object.keys(changes).length === 0) return Promise.resolve(true);
+  // What has been saved by itself a moment ago may still be on its way to the disk.
+  if (Object.keys(changes).length === 0) return form.kept;
   const { answer, kept } = keeping(() => {
     if (!now) bringBack('stickynote', form.note);
     return updateStickyNote(id, changes);
@@ -151,6 +154,7 @@ function saveForm(): Promise<boolean> {
   const before = { ...form };
   if (answer) form.note = answer;
   form.filled = { ...typed, ...changes };
+  form.kept = kept;
   if (isJoined) showJoined(form.filled);
   void kept.then((isKept) => {
     if (!isKept) {
