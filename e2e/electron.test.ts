@@ -64,14 +64,19 @@ test('Windows: notices bear the shortcut’s name, text has a menu, and what wai
 test('the page hears whether its window can be seen, which the shell tells no page that is never throttled', async () => {
   const run = await start(process.platform);
   await opened(run);
-  const heard = run.evaluate(({ windows }) => {
-    const [window] = windows();
-    window!.webContents.heard.length = 0;
-    window!.hide();
-    window!.show();
-    return window!.webContents.heard.filter(([, channel]) => channel === 'window-seen').map(([, , args]) => args);
+  const heard = () =>
+    run.evaluate(({ windows }) =>
+      windows()[0]!
+        .webContents.heard.filter(([, channel]) => channel === 'window-seen')
+        .map(([, , args]) => String(args)),
+    );
+  // Nobody is to take the start for a return.
+  await expect.poll(heard).toEqual(['true', 'true']);
+  await run.evaluate(({ windows }) => {
+    windows()[0]!.hide();
+    windows()[0]!.show();
   });
-  expect(await heard).toEqual([[false], [true]]);
+  expect((await heard()).slice(2)).toEqual(['false', 'true']);
 });
 
 // Its lock is a file, which Windows doesn't take for one.

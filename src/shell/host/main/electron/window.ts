@@ -77,7 +77,8 @@ export function openElectronWindow(
     if (window.isDestroyed()) return;
     page.send(EVENT_CHANNEL, 'window-seen', [window.isVisible() && !window.isMinimized()]);
   };
-  page.on('did-finish-load', tellSeen);
+  // After whoever shows the window once its page is there.
+  page.on('did-finish-load', () => setImmediate(tellSeen));
   for (const event of ['show', 'hide', 'minimize', 'restore']) window.on(event as 'show', tellSeen);
 
   return {
