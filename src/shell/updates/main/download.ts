@@ -1,7 +1,8 @@
 import { createHash, timingSafeEqual } from 'node:crypto';
 import { mkdtempSync } from 'node:fs';
-import { open, rm } from 'node:fs/promises';
+import { open, readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { DAY_MS } from '../../../base/data/shared/dates';
 import type { CheckedPackage } from './manifest';
 import { failingAs, isTrusted, requestUpdate, UpdateFailure, type UpdateLine } from './request';
 
@@ -45,6 +46,18 @@ export async function downloadPackage({ settings, file, folder, name, what, onPr
   } catch (error) {
     await rm(own, { recursive: true, force: true });
     throw error;
+  }
+}
+
+/** Begins the name of every folder with a download. */
+export const FOLDER = 'lorwen-update-';
+
+/** Installers that have done their work, and downloads that a quit has cut off. Younger ones may still be in use. */
+export async function removeOldDownloads(temp: string): Promise<void> {
+  for (const name of await readdir(temp)) {
+    if (!name.startsWith(FOLDER)) continue;
+    const path = join(temp, name);
+    if (Date.now() - (await stat(path)).mtimeMs > DAY_MS) await rm(path, { recursive: true, force: true });
   }
 }
 

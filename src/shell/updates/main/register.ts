@@ -1,6 +1,7 @@
 import { errorMessage } from '../../../base/data/shared/objects';
 import { agentFor } from '../../settings/main/proxy';
 import type { MainContext } from '../../start/main/context';
+import { removeOldDownloads } from './download';
 import { UpdateFailure, UpdateUnreachable } from './request';
 import { Updater } from './updater';
 
@@ -40,7 +41,13 @@ export function registerUpdates(context: MainContext): void {
     run((updater) => updater.openMacDownloadPage()),
   );
   const look = run((updater) => updater.check(false), false);
-  if (updates) checkAfterStart(context, look, updates.firstCheckMs ?? FIRST_CHECK_MS);
+  const lookAndTidy = (): void => {
+    void look();
+    removeOldDownloads(host.app.path('temp')).catch((error) =>
+      log.warn('[Update] 没能清理旧的安装包:', errorMessage(error)),
+    );
+  };
+  if (updates) checkAfterStart(context, lookAndTidy, updates.firstCheckMs ?? FIRST_CHECK_MS);
 }
 
 /** Waits for the page, which would miss the news before it has loaded. */

@@ -1,4 +1,13 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { createServer } from 'node:http';
 import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -9,6 +18,7 @@ import { listen } from '../../../../e2e/servers/listen';
 import { sha512, startUpdateServer, type UpdateServer } from '../../../../e2e/servers/updates';
 import { Listeners } from '../../../base/data/shared/listeners';
 import { Lifecycle, type MainContext } from '../../start/main/context';
+import { removeOldDownloads } from './download';
 import type { UpdateManifest } from './manifest';
 import { registerUpdates } from './register';
 import type { UpdateLine } from './request';
@@ -224,4 +234,15 @@ test('who is offline hears of it only when they have asked', async () => {
   expect(events).toEqual([
     ['update-error', { message: expect.stringContaining('网络错误: 本机的 1 端口上没有程序在运行') }],
   ]);
+});
+
+test('installers of earlier updates go, but not one that may be in use', async () => {
+  const temp = mkdtempSync(join(tmpdir(), 'lorwen-updater-'));
+  for (const name of ['lorwen-update-old', 'lorwen-update-mac-old', 'lorwen-update-new', 'others']) {
+    mkdirSync(join(temp, name));
+    writeFileSync(join(temp, name, 'LorwenSetup.exe'), '');
+    if (!name.endsWith('new')) utimesSync(join(temp, name), 1, 1);
+  }
+  await removeOldDownloads(temp);
+  expect(readdirSync(temp).sort()).toEqual(['lorwen-update-new', 'others']);
 });

@@ -9,7 +9,7 @@ import type { UpdateOffer } from '../../bridge/shared/types';
 import type { MainContext } from '../../start/main/context';
 import { endTogether } from '../../start/main/quit';
 import { fetchMacManifest, fetchWindowsManifest, isNewer } from './check';
-import { downloadPackage } from './download';
+import { downloadPackage, FOLDER } from './download';
 import {
   type CheckedPackage,
   checkedPackage,
@@ -158,7 +158,7 @@ export class Updater {
     offer.download ??= downloadPackage({
       settings: this.settings,
       file,
-      folder: join(this.context.host.app.path('temp'), isMac ? 'lorwen-update-mac-' : 'lorwen-update-'),
+      folder: join(this.context.host.app.path('temp'), isMac ? `${FOLDER}mac-` : FOLDER),
       name,
       what: isMac ? '安装包' : '安装器',
       onProgress: (progress) => this.send('update-progress', progress),
