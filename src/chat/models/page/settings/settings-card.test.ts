@@ -49,3 +49,18 @@ test('what another device changes while one types stays', async () => {
   model.dispatchEvent(new Event('change', { bubbles: true }));
   expect(Store.load('aiConfig')).toEqual({ model: 'b', apiKey: 'new' });
 });
+
+test('what is changed back before the disk has answered is stored as it stands', async () => {
+  const box = document.createElement('input');
+  box.type = 'checkbox';
+  document.body.append(box);
+  new SettingsCard('visionConfig', box, {
+    fill: ({ enabled = false }) => Object.assign(box, { checked: enabled }),
+    read: () => ({ enabled: box.checked }),
+  });
+  for (const presses of [1, 2, 3]) {
+    for (let press = 0; press < presses; press++) box.click();
+    await Store.save({});
+    expect(disk.stored.get('visionConfig')).toEqual({ enabled: box.checked });
+  }
+});

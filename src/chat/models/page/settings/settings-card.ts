@@ -16,7 +16,7 @@ const cards: Pick<SettingsCard<Key>, 'fill'>[] = [];
 
 /** A card that saves by itself, though never before it has shown what is stored. */
 export class SettingsCard<K extends Key> {
-  /** What the controls read when the card last showed, or wrote, what is stored; null: it never has. */
+  /** What the controls read when the card last showed or wrote something; null: it never has. */
   private shown: Partial<StoreValue<K>> | null = null;
   private readonly autosave = new Autosave(() => this.save());
   private saving = false;
@@ -50,13 +50,17 @@ export class SettingsCard<K extends Key> {
     const changes = changesSince(shown, typed);
     if (Object.keys(changes).length === 0) return;
     const value = { ...typed, ...this.stored(), ...changes } as StoreValue<K>;
+    // At once: what is changed back before the disk has answered is a change, too.
+    this.shown = typed;
     this.isRefused = false;
     this.saving = true;
     const kept = keep({ [this.key]: value });
     this.saving = false;
     void kept.then((isKept) => {
-      if (isKept && this.shown === shown) this.shown = typed;
-      if (isKept || this.autosave.isPending) return;
+      if (isKept) return;
+      const unknown = Object.fromEntries(Object.keys(changes).map((name) => [name, undefined]));
+      this.shown = { ...this.shown, ...unknown } as Partial<StoreValue<K>>;
+      if (this.autosave.isPending) return;
       this.controls.fill(value);
       this.isRefused = true;
     });
