@@ -202,8 +202,9 @@ test('whatever the model service does, the text that came is kept and the rest i
   server.answer(refusal.answer);
   await send(page, '又问错了');
   await deleteQuestion();
+  await idle(page);
   refusal.give();
-  await reads(page, '请求失败：Key 不对：看看有没有复制完整，是不是这家的 Key检查模型设置');
+  await reads(page, '这次好了');
   await send(page, '换个问题');
   await page.click('text=检查模型设置');
   expect(await page.evaluate(() => location.hash)).toBe('#settings/models');
@@ -478,6 +479,17 @@ test('messages are quoted, remembered as tasks and deleted, by mouse and by keyb
   await page.click('#confirm-ok');
   await keeps(app, ...messages(app).slice(2));
   await page.waitForFunction(() => !document.querySelector('[data-id=msg_0], [data-id=msg_1], .ai-tick'));
+
+  // With a question goes the answer that is on its way.
+  const others = messages(app);
+  server.answer({ lines: [piece('从前有座'), FOREVER] });
+  await send(page, '讲个故事');
+  await reads(page, '从前有座');
+  await page.click('.ai-message.user:has-text("讲个故事") .ai-message-bubble', { button: 'right' });
+  await page.click('#ai-ctx-menu >> button:has-text("删除")');
+  await idle(page);
+  await expect.poll(() => messages(app)).toEqual(others);
+  expect(await page.innerText('#ai-messages')).not.toMatch(/从前|故事/);
 
   // The application runs on into the next day.
   const nextDay = (days: number): Promise<void> => page.clock.setSystemTime(Date.now() + days * 24 * 3600_000);

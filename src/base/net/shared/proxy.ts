@@ -50,7 +50,9 @@ function addressError(authority: string): string | null {
   if (!/^[\w.:[\]-]+$/.test(host)) return '主机名含非法字符';
   const number = Number(port);
   const inRange = port === null || (/^\d+$/.test(port) && number >= 1 && number <= 65535);
-  return inRange ? null : PORT_RANGE;
+  if (!inRange) return PORT_RANGE;
+  // "127.0.0.1.7890" and "http:127.0.0.1" lead nowhere.
+  return URL.canParse(`http://${authority}`) ? null : '代理地址格式错误';
 }
 
 /** Host and port; null without a port. The colons inside an IPv6 address in brackets separate nothing. */

@@ -386,6 +386,9 @@ test('what an earlier action of the card may make is not missing yet', () => {
   const move = { type: 'move_sticky', note_title: '爬山', folder_name: '出差' };
   expect(cardOf(move)).toContain('现在做不了：没有找到这个分组');
   expect(cardOf({ type: 'add_sticky_folder', name: '出差' }, move)).toBe('爬山 · 出差');
+  expect(cardOf({ type: 'rename_sticky_folder', old_name: '厨房', new_name: '出差' }, move)).toBe('爬山 · 出差');
+  confirm();
+  expect(stored('stickynotes')[0]!.folderId).toBe('f2');
 });
 
 test('a card that is confirmed after midnight writes the days that it shows', () => {

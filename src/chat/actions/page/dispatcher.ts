@@ -38,9 +38,12 @@ export function meaningOf(action: ChatAction, now: Date): Meaning {
 
 export const reasonOf = (error: unknown): string => (error instanceof Refusal ? error.message : '出了点问题');
 
+/** The actions after which there is something, or something by another name. */
+const MAKES = /^(?:add|rename|edit)_/;
+
 /** Whether what an action is about is still missing, and an earlier one of the same card makes it. */
 export function isYetToBeMade(action: ChatAction, { problem }: Meaning, earlier: readonly ChatAction[]): boolean {
-  const isMade = earlier.some(({ type }) => typeof type === 'string' && type.startsWith('add_'));
+  const isMade = earlier.some(({ type }) => typeof type === 'string' && MAKES.test(type));
   return isMade && problem instanceof NotFound && kindOf(action)?.follows === true;
 }
 

@@ -12,7 +12,7 @@ const rulesOf = ({ history }: AiCustomPersona): string[] => history.map(({ instr
 const LONG = 'Lorwen回复时应该先给结论，再用一两句话说明理由。';
 test.each([
   ['the first rule', undefined, '要幽默', ['要幽默']],
-  ['the same rule', persona('要幽默', '叫小满'), '要幽默', ['要幽默', '叫小满']],
+  ['the same rule, which counts anew', persona('叫我船长', '叫我老师'), '叫我船长', ['叫我老师', '叫我船长']],
   ['a rule within a longer one', persona(LONG), LONG.slice(0, -1), [LONG]],
   [
     'a longer rule, in place of the one it contains',
@@ -33,7 +33,7 @@ test('what is said for every persona stays so, also when it is taught anew or in
   const taught = teach(teach(undefined, '自称小满', false), LONG, true);
   expect(habits(taught)).toEqual([LONG]);
   expect(habits(teach(taught, `${LONG}周末可以闲聊。`, false))).toEqual([`${LONG}周末可以闲聊。`]);
-  expect(habits(teach(taught, '自称小满', true))).toEqual(['自称小满', LONG]);
+  expect(habits(teach(taught, '自称小满', true))).toEqual([LONG, '自称小满']);
 });
 
 test('a deleted rule is gone from the instructions, too', () => {

@@ -27,7 +27,10 @@ export const habits = (persona: AiCustomPersona | undefined): string[] =>
     .filter(({ everywhere }) => everywhere)
     .map(({ instruction }) => instruction);
 
-/** A rule that says more than earlier ones takes their place; one that adds nothing changes nothing. */
+/**
+ * The newest rule stands last, since it counts where two contradict each other: also one that was taught before. One that
+ * says more than earlier ones takes their place.
+ */
 export function withInstruction(
   persona: AiCustomPersona | undefined,
   rule: { instruction: string; everywhere: boolean },
@@ -38,13 +41,11 @@ export function withInstruction(
   const covers = (longer: string, shorter: string): boolean =>
     longer === shorter || (shorter.length > COMPARABLE && longer.includes(shorter));
   const known = history.find((entry) => covers(entry.instruction.trim(), instruction));
-  if (known && rule.everywhere)
-    return fromHistory(history.map((entry) => (entry === known ? { ...known, everywhere: true } : entry)));
-  if (known) return fromHistory(history);
-  const replaced = history.filter((entry) => covers(instruction, entry.instruction.trim()));
+  const replaced = history.filter((entry) => entry === known || covers(instruction, entry.instruction.trim()));
   const everywhere = rule.everywhere || replaced.some((entry) => entry.everywhere);
   const others = history.filter((entry) => !replaced.includes(entry));
-  return fromHistory([...others, { ts: now.toISOString(), instruction, ...(everywhere && { everywhere }) }]);
+  const newest = known ?? { ts: now.toISOString(), instruction };
+  return fromHistory([...others, { ...newest, ...(everywhere && { everywhere }) }]);
 }
 
 export function withoutInstruction(persona: AiCustomPersona | undefined, index: number): AiCustomPersona {

@@ -23,6 +23,11 @@ test.each(Object.entries(MEANT).flatMap(([signal, texts]) => texts.split(/\s+/).
   },
 );
 
+test('a quoted feeling is somebody else’s', () => {
+  expect(detectEmotionSignal('> 我好难过\n\n这句英文怎么说')).toBe('neutral');
+  expect(detectEmotionSignal('> 哈哈哈\n\n我好难过')).toBe('sad');
+});
+
 test('no text holds it up', () => {
   for (const words of ['真的是', '我好', '累死我', '哭我'])
     expect(detectEmotionSignal(`${words.repeat(100_000)}吗`)).toBeDefined();
@@ -36,4 +41,5 @@ test('the log keeps the last 30 low moods', () => {
     { ts: now.getTime(), signal: 'tired', date: '2026-03-07' },
   ]);
   expect(withEmotion(log, 'neutral', now)).toBeNull();
+  expect(withEmotion(log, 'sad', new Date(7))).toBeNull();
 });

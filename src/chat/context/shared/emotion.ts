@@ -11,14 +11,14 @@ const LOW_STREAK = 3;
 
 export const detectEmotionSignal = (userText: string): EmotionSignal => lowMoodIn(userText) ?? 'neutral';
 
-/** The log with one more entry; null when there is nothing to note. */
+/** The log with one more entry; null when there is nothing to note, or a message is only answered once more. */
 export function withEmotion(
   log: readonly AiEmotionLogEntry[] = [],
   signal: EmotionSignal,
-  now: Date,
+  sentAt: Date,
 ): AiEmotionLogEntry[] | null {
-  if (signal === 'neutral') return null;
-  return [...log, { ts: now.getTime(), signal, date: localDateStr(now) }].slice(-MAX_LOG);
+  if (signal === 'neutral' || log.some(({ ts }) => ts === sentAt.getTime())) return null;
+  return [...log, { ts: sentAt.getTime(), signal, date: localDateStr(sentAt) }].slice(-MAX_LOG);
 }
 
 /** One line for the model about the last seven days; "" when they were fine. */

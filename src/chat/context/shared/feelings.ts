@@ -1,4 +1,5 @@
 import type { AiEmotionLogEntry } from '../../../shell/store/shared/records';
+import { withoutQuotes } from '../../../shell/ui/shared/quote-block';
 
 type LowMood = AiEmotionLogEntry['signal'];
 
@@ -87,7 +88,8 @@ function ownClauses(text: string): string[] {
 }
 
 /** The low mood of who writes this. In doubt null: it is told to the model, which reads the message itself, too. */
-export function lowMoodIn(userText: string): LowMood | null {
+export function lowMoodIn(message: string): LowMood | null {
+  const userText = withoutQuotes(message);
   const clauses = ownClauses(userText);
   const says = (words: RegExp): boolean => clauses.some((clause) => words.test(clause));
   if (GRAVE.some(says)) return 'distress';

@@ -1,7 +1,7 @@
 import { errorMessage } from '../../../base/data/shared/objects';
 import { scoreInWords } from '../../../life/knowledge/shared/feynman';
 import { followUp, modules } from '../../../shell/modules/page/modules';
-import type { AiConfig } from '../../../shell/store/shared/records';
+import type { AiConfig, Ms } from '../../../shell/store/shared/records';
 import { showToast } from '../../../shell/ui/page/toast';
 import { renderConfirmCard } from '../../actions/page/confirm-card';
 import { carryOut } from '../../actions/page/dispatcher';
@@ -26,7 +26,7 @@ import { chatState } from './chat-state';
 import { showFeeling } from './companion';
 import { Reply } from './reply';
 import { freeReplySlot, holdReplySlot } from './reply-slot';
-import { getChatHistory, updateMessage } from './transcript';
+import { findMessage, getChatHistory, updateMessage } from './transcript';
 import { type ChatSearch, isSearchOn, runWebSearchForChat } from './web-search';
 
 const MAX_TOKENS = 8192;
@@ -52,8 +52,9 @@ export function offerWhatWasCutOff(): void {
  */
 export async function answer(sent: string, kept?: Promise<boolean>): Promise<void> {
   const controller = new AbortController();
-  holdReplySlot(controller);
-  const reply = new Reply();
+  const question = getChatHistory().findLast(({ role }) => role === 'user');
+  holdReplySlot(controller, question?.id);
+  const reply = new Reply(question?.id ?? '');
   current = reply;
   reply.wait('Lorwen正在回复');
   modules.LorwenAvatar?.setEmotionForAI('thinking');
@@ -64,14 +65,15 @@ export async function answer(sent: string, kept?: Promise<boolean>): Promise<voi
     if ((await kept) === false) return reply.remove();
     const explanation = explanationUnderway();
     const typed = explanation && sent.includes(explanation) ? '' : typedText(sent);
-    const { raw, search, ending } = await ask(typed, reply, controller, explanation);
+    const { raw, search, ending } = await ask(typed, question?.ts, reply, controller, explanation);
     await conclude(reply, raw, ending, search);
     const hasLeft = explanation !== '' && typed !== '' && speaksOfElse(typed, raw);
     if (hasLeft) modules.KnowledgeFeynman?.endExercise();
     if (typed && (hasLeft || !explanation)) warnOfUnwritten(typed, raw);
     isAnswered = true;
   } catch (error) {
-    await breakOff(reply, sent, error);
+    if (question && !findMessage(question.id)) reply.remove();
+    else await breakOff(reply, sent, error);
   } finally {
     current = null;
     freeReplySlot(isAnswered);
@@ -91,6 +93,7 @@ function explanationUnderway(): string {
 
 async function ask(
   typed: string,
+  sentAt: Ms | undefined,
   reply: Reply,
   controller: AbortController,
   explanation: string,
@@ -101,7 +104,7 @@ async function ask(
   // An explanation asks for no search and no entry, and tells of no mood.
   const wish = explanation ? '' : typed;
   let search = await searchFor(wish, reply, controller.signal);
-  saveEmotionLog(detectEmotionSignal(wish));
+  saveEmotionLog(detectEmotionSignal(wish), sentAt);
 
   const explained = explanation && typed && EXPLANATION_NOTE;
   const notes = explained + hiddenNotes(wish, config.persona);

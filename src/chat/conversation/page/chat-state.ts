@@ -7,6 +7,8 @@ export interface ChatState {
   _aiAbortController: AbortController | null;
   _aiUserStopped: boolean;
   _aiLastStreamText: string;
+  /** The message that is being answered; "" for anything else that streams. */
+  _aiQuestion: string;
   /** true: the queued texts are sent next, false: they return to the input box. */
   _aiLastSendOk: boolean;
   /** Time of the newest bubble; 0: the next one gets a time divider. */
@@ -27,6 +29,7 @@ export const chatState: ChatState = {
   _aiAbortController: null,
   _aiUserStopped: false,
   _aiLastStreamText: '',
+  _aiQuestion: '',
   _aiLastSendOk: false,
   _lastDividerTs: 0,
 };

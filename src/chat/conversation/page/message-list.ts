@@ -5,7 +5,7 @@ import type { ChatMessage, Ms } from '../../../shell/store/shared/records';
 import { bubbleOf, waitingLine } from '../../../shell/ui/page/conversation/message';
 import { Transcript } from '../../../shell/ui/page/conversation/transcript';
 import { appendSources, drawMessage, timeBefore } from './bubbles';
-import { chatState, nextIdle } from './chat-state';
+import { chatState, nextIdle, stopAIStream } from './chat-state';
 import { getChatHistory, giveMissingIds, onChangeByOthers, removeMessages } from './transcript';
 
 /** What fills the first screen, how many there are after a moment of rest, and what comes as the reader goes up. */
@@ -103,6 +103,7 @@ export function updateTimes(): void {
 
 export function deleteMessages(ids: ReadonlySet<string>): void {
   removeMessages(ids);
+  if (ids.has(chatState._aiQuestion)) stopAIStream();
   for (const message of transcript?.list.querySelectorAll<HTMLElement>('.ai-message') ?? [])
     if (ids.has(message.dataset.id ?? '') || ids.has(message.dataset.question ?? '')) message.remove();
   void showWhatIsLeft();

@@ -2,13 +2,17 @@ import { chatState } from './chat-state';
 import { composer } from './input-box';
 import { flushAIInterruptQueue } from './interrupts';
 
-/** From now on texts are queued, and the stop button aborts the `controller`. One reply at a time. */
-export function holdReplySlot(controller: AbortController | null): void {
+/**
+ * From now on texts are queued, and the stop button aborts the `controller`; so does deleting the `question`. One reply at
+ * a time.
+ */
+export function holdReplySlot(controller: AbortController | null, question = ''): void {
   Object.assign(chatState, {
     _aiStreaming: true,
     _aiAbortController: controller,
     _aiUserStopped: false,
     _aiLastStreamText: '',
+    _aiQuestion: question,
     _aiLastSendOk: false,
   });
   composer.showAction();

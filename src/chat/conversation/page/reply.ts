@@ -9,7 +9,7 @@ import { parseReply, visibleText } from '../../actions/shared/reply';
 import { appendSources } from './bubbles';
 import { chatState } from './chat-state';
 import { appendBubble } from './message-list';
-import { findMessage, getChatHistory, storeMessage, updateMessage } from './transcript';
+import { findMessage, removeMessages, storeMessage, updateMessage } from './transcript';
 
 /** How often a reply that is still coming is stored, so that not even a crash takes more of it. */
 const KEEP_MS = 3000;
@@ -22,9 +22,11 @@ export class Reply {
   private readonly bubble = bubbleOf(this.message);
   private readonly streamed = new StreamedText(this.bubble);
   private id = '';
-  private readonly question = getChatHistory().findLast(({ role }) => role === 'user')?.id ?? '';
   private keptAt = Date.now();
   private frame = 0;
+
+  /** `question`: the message that it answers. */
+  constructor(private readonly question: string) {}
 
   /** While there is nothing to read. */
   wait(line: string): void {
@@ -68,9 +70,12 @@ export class Reply {
     else this.id = storeMessage({ role: 'assistant', ...fields }).id;
   }
 
-  /** Nothing was asked. */
+  /** Nothing was asked, or the question is gone. */
   remove(): void {
+    cancelAnimationFrame(this.frame);
+    this.streamed.cancel();
     this.message.remove();
+    if (this.id) removeMessages(new Set([this.id]));
     modules.LorwenAvatar?.setEmotionForAI('idle');
   }
 

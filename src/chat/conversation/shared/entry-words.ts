@@ -1,3 +1,4 @@
+import { withoutQuotes } from '../../../shell/ui/shared/quote-block';
 import { QUICK_COMMANDS } from './quick-commands';
 
 const WRITE_WORDS = /帮|记|添加|新建|创建|修改|编辑|删除|移除|清除|改一下|改下|签到|心情|花了|买了|吃了/;
@@ -25,8 +26,6 @@ const PREMISE = /^我(?!.*(?:[了花买付刚今昨]|[记加写])).*\d/;
 
 /** A sum that was spent or earned. */
 const mentionsSpending = (text: string): boolean => SPENDING_WORDS.test(text) && AMOUNT.test(text);
-
-const withoutQuotes = (text: string): string => text.replace(/^>.*$/gm, '');
 
 /** The user's own words apart from questions, and whether there are any. */
 function statedIn(text: string): { stated: string; asks: boolean } {

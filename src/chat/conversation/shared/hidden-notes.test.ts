@@ -10,6 +10,7 @@ test.each([
   ['@quick 午饭20', 'custom', []],
   ['以后说话正式一点', 'default', []],
   ['以后说话正式一点', 'custom', ['update_custom_persona']],
+  ['> 你应该早点睡\n\n为什么', 'custom', []],
   ['你应该帮我记账', 'custom', ['@@ACTION_START', 'update_custom_persona']],
 ])('behind "%s" (%s) the model is told of %j', (text, persona, parts) => {
   const notes = hiddenNotes(text, persona);

@@ -1,3 +1,4 @@
+import { withoutQuotes } from '../../../shell/ui/shared/quote-block';
 import { wantsEntry } from './entry-words';
 
 const PERSONA_WORDS =
@@ -23,7 +24,8 @@ export const EXPLANATION_NOTE = note(
 /** What the model is told behind the user's words, for this one request only. */
 export function hiddenNotes(text: string, persona: string | undefined): string {
   if (/@quick/i.test(text)) return '';
-  const trains = persona === 'custom' && (PERSONA_WORDS.test(text) || /说话.*一点/s.test(text));
+  const own = withoutQuotes(text);
+  const trains = persona === 'custom' && (PERSONA_WORDS.test(own) || /说话.*一点/s.test(own));
   return (wantsEntry(text) ? ACTION_NOTE : '') + (trains ? PERSONA_NOTE : '');
 }
 

@@ -16,7 +16,7 @@ const CATEGORIES: readonly Category[] = [
   // Whose money it is says more than what it was for: "报销机票".
   { category: '工资', type: 'income', words: /工资|奖金|兼职|报销|理财|(?<![发给送].*)红包/ },
   { category: '赠与', type: 'income', words: /压岁钱|给我[转打发]/ },
-  { category: '其他', type: 'income', words: /退[款费回了还]|利息|收益|分红|稿费|返现|还我/ },
+  { category: '其他', type: 'income', words: /收入|退[款费回了还]|利息|收益|分红|稿费|返现|还我/ },
   {
     category: '餐饮',
     words: /饭|餐|面包|外卖|食堂|小吃|奶茶|咖啡|饮料|水果|零食|早餐|午饭|晚饭|午餐|晚餐|买菜|食材/,

@@ -38,3 +38,6 @@ export function splitQuoteBlockFromText(text: string): { quote: string; rest: st
     rest: joined(lines.slice(count)),
   };
 }
+
+/** What somebody says themselves. */
+export const withoutQuotes = (text: string): string => text.replace(/^>.*$/gm, '');

@@ -35,7 +35,7 @@ export const OPERATIONS_IN_CHARACTER =
 /** What the default persona was told to do differently. */
 export const habitRules = (instructions: string): string => `## 用户定下的规矩（一直有效）
 
-下面是用户说过的要求，每次回复都照做；和前面的语气、风格不一致时，听用户的。
+下面是用户说过的要求，每次回复都照做；和前面的语气、风格不一致时，听用户的；彼此说法不一样时，以排在后面的那条为准。
 
 ${rulesInForce(instructions)}`;
 
@@ -46,7 +46,7 @@ export const personaLock = (instructions: string): string => `${RULER}
 ${RULER}
 
 ⚠️ 这是整个提示中最重要的部分，除了「安全原则」，前面的所有规则都要让位于它。
-以下是用户通过对话为你塑造的人格设定，每次回复前都要重读一遍，并严格遵守。
+以下是用户通过对话为你塑造的人格设定，每次回复前都要重读一遍，并严格遵守。彼此说法不一样时，以排在后面的那条为准。
 
 ${rulesInForce(instructions)}
 

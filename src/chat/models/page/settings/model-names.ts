@@ -6,8 +6,8 @@ import { askService } from './ask-service';
 import type { EndpointFields } from './endpoint-fields';
 
 /**
- * Offers the provider's own names where one is typed: nobody knows them by heart. Asked for when a key has been typed
- * or is tested. At any other time, it may still be the key of the provider before.
+ * Offers the provider's own names where one is typed: nobody knows them by heart. Asked for once its address and key
+ * stand there.
  */
 export function offerModelNames(fields: EndpointFields): void {
   const input = fields.input('model');
@@ -19,8 +19,10 @@ export function offerModelNames(fields: EndpointFields): void {
   const ask = async (): Promise<void> => {
     const endpoint = fields.read();
     const question = `${endpoint.baseUrl} ${endpoint.apiKey}`;
-    if (question === asked || !isEndpointComplete({ ...endpoint, model: '?' })) return;
+    if (question === asked) return;
     asked = question;
+    list.replaceChildren();
+    if (!isEndpointComplete({ ...endpoint, model: '?' })) return;
     const names = await modelNames(endpoint);
     if (question !== asked) return;
     if (names.length === 0) asked = '';
@@ -28,6 +30,7 @@ export function offerModelNames(fields: EndpointFields): void {
     if (names.length > 0 && document.activeElement === input && !input.value) openList(input);
   };
   fields.input('apiKey').addEventListener('change', () => void ask());
+  input.addEventListener('focus', () => void ask());
   fields.button.addEventListener('click', () => void ask());
 }
 
