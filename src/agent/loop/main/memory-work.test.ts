@@ -3,8 +3,10 @@ import { join } from 'node:path';
 import { afterAll, beforeEach, expect, test } from 'vitest';
 import { agentContext, agentRun } from '../../../../e2e/harness/agent-run';
 import { type Reply, startModelServer, textOf } from '../../../../e2e/servers/chat-model';
+import { memoryQueue } from '../../memory/main/conveyor/files';
 import { _resetThrottle } from '../../memory/main/facts/deep-memory';
 import { SaveMemoryTool } from '../../memory/main/workspace/save-memory-tool';
+import { memoryDirOf } from './memory-work';
 
 const server = await startModelServer();
 afterAll(() => server.close());
@@ -74,6 +76,16 @@ test('a task that is stopped while its memory is written has succeeded', async (
   await run({ app, startMessageId: 'msg_3' }).runtime.run('在吗');
   expect(summaries()).toHaveLength(3);
   await scanned(app);
+});
+
+test('whoever stops the memory work of a task waits for nobody else’s', async () => {
+  server.answer({ text: ['好了'] });
+  const { runtime, app, types } = run();
+  void memoryQueue.run(memoryDirOf(app.context), () => new Promise(() => {}));
+  const result = runtime.run(PLANS);
+  await expect.poll(types).toContain('complete');
+  runtime.stop();
+  expect(await result).toMatchObject({ success: true });
 });
 
 test('sub-agents neither read nor feed the memory; a failure of it is none of the task', async () => {

@@ -15,6 +15,7 @@ import { hideTokens } from '../../security/shared/session-map';
 import { ownMessages } from '../shared/messages';
 import { extractContentText } from '../shared/token-estimate';
 import type { Conversation } from './conversation';
+import { orAbort } from './tool-calls';
 import type { UtilityCost } from './usage';
 
 const TURNS_BETWEEN = 10;
@@ -60,13 +61,14 @@ export class MemoryWork {
     const path = fragmentPath(call.memoryDir, now());
     this.keepRest(path);
     // One that is under way still hears of the beginning.
-    await this.summaries;
+    await this.orStopped(this.summaries);
     this.keepRest(path);
-    await this.attempt(async () => {
+    const telling = this.attempt(async () => {
       const accept = watchOwnChanges();
       await summarizeKept({ ...call, now: now() }, book).finally(accept);
       return {};
     });
+    await this.orStopped(telling);
     if (this.ending.signal.aborted) return;
     void this.attempt(() => rollDailyWindow({ ...call, referenceDate: localDateStr(now()) }));
     void this.attempt(() => runDeepMemoryScan({ ...call, sessionsDir, now }));
@@ -75,6 +77,11 @@ export class MemoryWork {
   /** Also the work that goes on by itself. */
   stop(): void {
     this.ending.abort();
+  }
+
+  /** What is stopped may still wait for the work of other tasks. */
+  private async orStopped(work: Promise<void>): Promise<void> {
+    if (!this.ending.signal.aborted) await orAbort(work, this.ending.signal).catch(() => {});
   }
 
   private summarize(): Promise<void> {
