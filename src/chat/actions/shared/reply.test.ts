@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { hasBrokenActions, parseReply, visibleText, withEnds } from './reply';
+import { hasBrokenActions, parseReply, visibleText, withEnds, withMarkers } from './reply';
 
 const block = (json: string): string => `@@ACTION_START${json}@@ACTION_END`;
 const face = (json: string): string => `@@EMOTION_START${json}@@EMOTION_END`;
@@ -57,6 +57,7 @@ test.each([
       ],
     },
   ],
+  ['a block that is written twice', block('{"type":"a"}') + block('{"type":"a"}'), { actions: [{ type: 'a' }] }],
   ['a broken last face', face('{"id":"01"}') + face('{'), { text: '', emotionId: null }],
 ])('%s', (_name, raw, parsed) => {
   expect(parseReply(raw)).toMatchObject(parsed);
@@ -87,4 +88,12 @@ test.each([
 ])('%s as a whole reply', (raw, parsed, broken) => {
   expect(parseReply(withEnds(raw))).toMatchObject(parsed);
   expect(hasBrokenActions(withEnds(raw))).toBe(broken);
+});
+
+test.each([
+  ['好\n```json\n[{"type":"a"}]\n```', [{ type: 'a' }]],
+  ['JSON 长这样：\n```json\n[{"type":"b"}]\n```', null],
+  [`\`\`\`js\na()\n\`\`\`${block('{"type":"c"}')}`, [{ type: 'c' }]],
+])('%j means the actions %j', (raw, actions) => {
+  expect(parseReply(withMarkers(raw, ({ type }) => type === 'a')).actions).toEqual(actions);
 });

@@ -64,12 +64,22 @@ function asTaught(action: unknown): JsonRecord[] {
 export function parseReply(raw: string): ParsedReply {
   const spoken = plain(withoutThoughts(raw)).trim();
   const face = modelJson(heldBy('EMOTION', spoken).at(-1) ?? '');
-  const actions = heldBy('ACTION', spoken).flatMap(actionsIn).flatMap(asTaught);
+  // Some models write their block twice.
+  const actions = [...new Set(heldBy('ACTION', spoken))].flatMap(actionsIn).flatMap(asTaught);
   return {
     text: withoutMarkers(spoken).trim(),
     actions: actions.length > 0 ? (actions as ChatAction[]) : null,
     emotionId: isRecord(face) && typeof face.id === 'string' ? face.id : null,
   };
+}
+
+/** Actions that a model has put into a code fence alone get their markers. */
+export function withMarkers(raw: string, isKnown: (action: ChatAction) => boolean): string {
+  if (heldBy('ACTION', withEnds(raw)).length > 0) return raw;
+  return raw.replace(/```\w*\n([\s\S]*?)```/g, (code, json) => {
+    const actions = actionsIn(json).flatMap(asTaught);
+    return actions.length > 0 && (actions as ChatAction[]).every(isKnown) ? `@@ACTION_START${json}@@ACTION_END` : code;
+  });
 }
 
 /** Adds the ends that a model forgot, or had no budget left for, so that a whole reply shows no thought and no marker. */

@@ -4,10 +4,10 @@ import { followUp, modules } from '../../../shell/modules/page/modules';
 import type { AiConfig, Ms } from '../../../shell/store/shared/records';
 import { showToast } from '../../../shell/ui/page/toast';
 import { renderConfirmCard } from '../../actions/page/confirm-card';
-import { carryOut } from '../../actions/page/dispatcher';
+import { carryOut, kindOf } from '../../actions/page/dispatcher';
 import { renderInlineActions } from '../../actions/page/navigation-buttons';
 import type { ChatAction } from '../../actions/shared/actions';
-import { hasBrokenActions, parseReply, visibleText, withEnds } from '../../actions/shared/reply';
+import { hasBrokenActions, parseReply, visibleText, withEnds, withMarkers } from '../../actions/shared/reply';
 import { saveEmotionLog } from '../../context/page/emotion-log';
 import { getRecentHistory } from '../../context/page/history-window';
 import { loadPersonaFile } from '../../context/page/persona';
@@ -127,7 +127,7 @@ async function ask(
     return say('', buildSystemPrompt(config, false));
   });
   if (breach && raw === EMPTY_REPLY) throw breach;
-  return { raw, search, ending: breach?.message };
+  return { raw: withMarkers(raw, (action) => kindOf(action) !== undefined), search, ending: breach?.message };
 }
 
 async function searchFor(typed: string, reply: Reply, signal: AbortSignal): Promise<ChatSearch | null> {

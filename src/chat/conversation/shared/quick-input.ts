@@ -34,6 +34,9 @@ const UNPAID = /完成|写|开会|提交|整理|复习|打电话/;
 /** "每周五写周报" is more than one task, and "2小时后开会" and "过几天" need more than a calendar. */
 const OPEN = /每(?:天|日|晚|早|个?月|年|周|星期|礼拜)|(?:小时|分钟|钟头|刻钟)[之以]?后|过几天/;
 
+/** "交报告 2027" is about that year; "交物业费 2027" isn't. */
+const DATED = /交|做/;
+
 /** Letters, digits and signs before a number make it a part of something else: "T2", "30-40", "第3", "x2". */
 const PART_OF_MORE = /[\p{Script=Latin}\d.:/第*×+~$€£-]$/u;
 /** "房租2800押金500" may be two sums, and "去798看展60" is one. */
@@ -90,8 +93,13 @@ function momentOf(text: string, now: Date, leans: Calendar['leans']): Moment | n
   };
 }
 
+interface Booking {
+  note: string;
+  amount: number;
+}
+
 /** The longest sum at the end of an entry, with the description before it. */
-function bookingIn(entry: string): { note: string; amount: number } | null {
+function bookingIn(entry: string): Booking | null {
   for (let at = Math.max(1, entry.length - LONGEST_SUM); at < entry.length; at++) {
     const [before, written] = [entry.slice(0, at), entry.slice(at)];
     const amount =
@@ -103,8 +111,8 @@ function bookingIn(entry: string): { note: string; amount: number } | null {
 }
 
 /** "打车15 奶茶12" are two; "打车1 200" is one. null: something is left over. */
-function bookingsIn(entry: string): { note: string; amount: number }[] | null {
-  const bookings: { note: string; amount: number }[] = [];
+function bookingsIn(entry: string): Booking[] | null {
+  const bookings: Booking[] = [];
   let words = '';
   for (const part of entry.split(BETWEEN)) {
     words = `${words} ${part}`.trim();
@@ -117,15 +125,20 @@ function bookingsIn(entry: string): { note: string; amount: number }[] | null {
   return words ? whole && [whole] : bookings;
 }
 
+const categoryOf = (note: string): Category | undefined => CATEGORIES.find(({ words }) => words.test(note));
+
 function parseTransactions(entry: string, now: Date): ChatAction[] | null {
   const { days, rest } = momentOf(entry, now, 'past') ?? {};
   const date = days?.from ?? localDateStr(now);
   const bookings = rest ? bookingsIn(rest) : null;
   // Nothing is spent tomorrow yet.
   if (!bookings?.length || date > localDateStr(now) || (days && days.to !== date)) return null;
-  if (bookings.some(({ note }) => UNPAID.test(note) && !CATEGORIES.some(({ words }) => words.test(note)))) return null;
+  const isYear = (amount: number): boolean => /\d{4}$/.test(rest!) && Math.abs(amount - now.getFullYear()) <= 1;
+  const isWork = ({ note, amount }: Booking): boolean =>
+    !categoryOf(note) && (UNPAID.test(note) || (DATED.test(note) && isYear(amount)));
+  if (bookings.some(isWork)) return null;
   return bookings.map(({ note, amount }) => {
-    const found = CATEGORIES.find(({ words }) => words.test(note));
+    const found = categoryOf(note);
     const { category = '其他', type = 'expense' } = found ?? {};
     return { type: 'add_transaction', txn_type: type, category, amount, date, note };
   });
