@@ -475,13 +475,13 @@ test('messages are quoted, remembered as tasks and deleted, by mouse and by keyb
   await page.click('[data-id=msg_0] .ai-message-bubble', { button: 'right' });
   await page.click('#ai-ctx-menu >> button:has-text("多选")');
   await page.click('[data-id=msg_1]');
+  const others = messages(app).slice(2);
   await page.click('#ai-delete-selected');
   await page.click('#confirm-ok');
-  await keeps(app, ...messages(app).slice(2));
+  await expect.poll(() => messages(app)).toEqual(others);
   await page.waitForFunction(() => !document.querySelector('[data-id=msg_0], [data-id=msg_1], .ai-tick'));
 
   // With a question goes the answer that is on its way.
-  const others = messages(app);
   server.answer({ lines: [piece('从前有座'), FOREVER] });
   await send(page, '讲个故事');
   await reads(page, '从前有座');
