@@ -333,6 +333,8 @@ test.each([
   [{ type: 'add_task', text: '开会', period: 'weekly', priority: 'high' }, '开会（周清单·高优先）'],
   [{ type: 'add_task', text: '开会', dueDate: '明天', repeat: { type: 'weekly' } }, '明天 每周重复'],
   [{ type: 'add_task', text: '跑步', repeat: { type: 'weekly', days: ['周六', 0] } }, '周日 每周重复'],
+  [{ type: 'add_task', text: '跑步', repeat: { type: 'weekly', days: '周六、周日' } }, '周日 每周重复'],
+  [{ type: 'add_task', text: '倒垃圾', repeat: { type: 'weekly', weekday: 'Monday' } }, '周一 每周重复'],
   [{ type: 'add_task', text: '还款', repeat: { type: 'monthly', days: [5, 20] } }, '1月20日 每个月重复'],
   [{ type: 'add_task', text: '吃药', time: '21:00', repeat: 'daily' }, '21:00 每天重复'],
   [{ type: 'add_task', batch: true, tasks: [{ text: '买菜' }, { text: '洗衣' }] }, '批量创建 2 个任务'],

@@ -42,8 +42,14 @@ function dayNamed(day: unknown, isOfMonth: boolean): string {
 /** A rule comes once in its time: "每周一三跑步" are two tasks. */
 export function forEachDay(task: JsonRecord): JsonRecord[] {
   const rule = recordOf(task.repeat);
-  const days = Object.values(rule).find((value) => Array.isArray(value) && value.length > 0) as unknown[] | undefined;
-  if (!days) return [task];
+  // "days": ["周一", "周三"], "weekday": "周一", "days": "周一、周三".
+  const [, named = []] =
+    Object.entries(rule).find(([name, value]) => Array.isArray(value) || name.includes('day')) ?? [];
+  const days = [named]
+    .flat()
+    .flatMap((day) => saidIn(day).split(/[\s,，、]+/))
+    .filter(Boolean);
+  if (days.length === 0) return [task];
   const isOfMonth = repeatOf(rule)?.type === 'monthly';
   const repeat = { ...rule, type: isOfMonth ? 'monthly' : 'weekly' };
   return days.map((day) => ({ ...task, dueDate: dayNamed(day, isOfMonth), repeat }));
