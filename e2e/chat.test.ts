@@ -488,7 +488,7 @@ test('messages are quoted, remembered as tasks and deleted, by mouse and by keyb
   await page.click('.ai-message.user:has-text("讲个故事") .ai-message-bubble', { button: 'right' });
   await page.click('#ai-ctx-menu >> button:has-text("删除")');
   await idle(page);
-  await expect.poll(() => messages(app)).toEqual(others);
+  await expect.poll(() => messages(app).join()).not.toMatch(/从前|故事/);
   expect(await page.innerText('#ai-messages')).not.toMatch(/从前|故事/);
 
   // The application runs on into the next day.

@@ -5,7 +5,7 @@ import { afterAll, expect, test } from 'vitest';
 import { registerModelCalls } from '../src/chat/models/main/register';
 import { startApp } from './harness/app';
 import { send } from './harness/chat-page';
-import { MODELS, startModelServer } from './servers/chat-model';
+import { held, MODELS, startModelServer } from './servers/chat-model';
 
 const server = await startModelServer();
 afterAll(() => server.close());
@@ -54,6 +54,16 @@ test('from an empty form to the first answer', async () => {
   await page.press('#ai-api-key', 'Tab');
   await page.click('#ai-test');
   await status(page, 'ai-test-status', '连接成功 ✓');
+  // That was said of this key.
+  await page.fill('#ai-api-key', 'sk-other');
+  await page.waitForSelector('#ai-test-status:text-is("")', { state: 'attached' });
+  const late = held({ text: ['你好呀'] });
+  server.answer(late.answer);
+  await page.click('#ai-test');
+  await status(page, 'ai-test-status', '正在测试');
+  await page.fill('#ai-api-key', 'sk-right');
+  late.give();
+  await status(page, 'ai-test-status', '再测一次');
 
   await page.click('.nav-item[data-module="ai"]');
   await send(page, '在吗');

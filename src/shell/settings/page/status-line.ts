@@ -12,10 +12,25 @@ export function setStatus(line: Element | null, state: StatusState, text: string
   line.textContent = inWords(text);
 }
 
-/** A button that finds something out, and the line that tells it. */
+/** A button that finds something out about what its card holds, and the line that tells it until that is changed. */
 export function bindTest(buttonId: string, statusId: string, test: (say: Say) => Promise<void>): void {
-  const say: Say = (state, text) => setStatus(byId(statusId), state, text);
-  onClick(buttonId, () => void whileBusy(byId(buttonId)!, () => test(say)));
+  const line = byId(statusId);
+  const button = byId(buttonId)!;
+  let isChanged = false;
+  button.closest('.card')?.addEventListener('input', () => {
+    isChanged = true;
+    if (!button.classList.contains('busy')) setStatus(line, '', '');
+  });
+  const say: Say = (state, text) => {
+    if (isChanged) setStatus(line, '', '测的时候内容改过了，再测一次吧');
+    else setStatus(line, state, text);
+  };
+  onClick(buttonId, () => {
+    void whileBusy(button, () => {
+      isChanged = false;
+      return test(say);
+    });
+  });
 }
 
 /** The same for a button in a row of a list. */
