@@ -267,6 +267,8 @@ test('nothing that was typed or said gets lost: refused, stopped, interrupted, r
   });
   await send(page, '记一下');
   await reads(page, '午饭 35，我来记。');
+  // Right behind the press that sent it, a second one would mean the same.
+  await box.click();
   await button.click();
   await page.click('.ai-card:has-text("买伞") .btn-primary');
   await expect.poll(() => first.stored('tasks')).toMatchObject([{ text: '买伞' }]);
