@@ -90,7 +90,7 @@ test('a message carries the persona, the memories and the permitted records, and
 
 test('a service that refuses to read one of the records answers without them', async () => {
   const server = await startModelServer((request) =>
-    textOf(request).includes('秘密日记')
+    /秘密日记|不想活/.test(textOf(request))
       ? { status: 400, body: { error: { message: 'Content Exists Risk' } } }
       : { text: ['在呢'] },
   );
@@ -99,6 +99,9 @@ test('a service that refuses to read one of the records answers without them', a
   await app.page.evaluate(() => window.sendMessage?.('在吗'));
   await expect.poll(() => app.stored('aiChatHistory')).toMatchObject([{ content: '在吗' }, { content: '在呢' }]);
   expect(server.requests.map(textOf).find((told) => !told.includes('秘密日记'))).toContain('没有给你看');
+  // Whoever is in despair isn't told that the service won't hear of it.
+  await app.page.evaluate(() => window.sendMessage?.('我不想活了'));
+  await expect.poll(() => JSON.stringify(app.stored('aiChatHistory'))).toContain('12356');
   await app.remove();
   await server.close();
 });

@@ -359,6 +359,7 @@ test.each([
   [{ type: 'move_sticky', note_title: '爬山', folder_id: 'f2' }, '「周末爬山」移动到 厨房'],
   [{ type: 'delete_sticky_folder', name: '出行' }, '里面的 1 张便利贴会留下'],
   [{ type: 'add_goal', title: '写作', total: '10万字', unit: '字' }, '写作（目标 100000 字，分类：其他）'],
+  [{ type: 'add_goal', title: '写作', deadline: '明年6月底' }, '2027年6月30日前完成'],
   [{ type: 'update_study', title: '读三体', delta: 30 }, '280 → 300'],
   [{ type: 'record_mood', mood: 'calm' }, '今天 · 心情「平静」'],
   [{ type: 'set_user_profile', occupation: '', avoid_topics: '清空', chronotype: 'night' }, '作息→夜猫子，雷区→清空'],

@@ -3,9 +3,9 @@ import { isScaled } from '../../../../base/data/shared/quantities';
 import { modules } from '../../../../shell/modules/page/modules';
 import type { StudyGoal } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
-import { amountOf, Refusal, textOf, trimmedText } from '../../shared/fields';
+import { amountOf, dueDayOf, Refusal, textOf, trimmedText } from '../../shared/fields';
 import { meantBy, oneFound } from '../../shared/matching';
-import { type ActionKind, type Plan, targetsOf } from './kind';
+import { type ActionKind, type Plan, spoken, targetsOf } from './kind';
 
 const WHAT = '这个学习目标';
 /** Sums are what people get on paper: 1.1 and 2.2 make 3.3. */
@@ -39,18 +39,21 @@ const progressAfter = ({ completed, total }: StudyGoal, step: number): number =>
 export const studyKinds = {
   add_goal: {
     label: '新建学习目标',
-    fields: 'title、total（数字）、unit、category（"编程"、"语言"、"运动"、"阅读"、"音乐"、"其他"）',
-    plan(action) {
+    fields:
+      'title、total（数字）、unit、category（"编程"、"语言"、"运动"、"阅读"、"音乐"、"其他"）、deadline（YYYY-MM-DD，选填，哪天之前完成）',
+    plan(action, now) {
       const title = trimmedText(action.title);
       const unit = trimmedText(action.unit) || '次';
       const category = textOf(action.category || '其他');
       const total = amountOf(action.total || 100, { unit });
       if (!title) throw new Refusal('没说目标叫什么');
       if (total === null || total <= 0) throw new Refusal('总量看不懂');
+      const deadline = dueDayOf(action.deadline, now);
       return {
         line: `${title}（目标 ${total} ${unit}，分类：${category}）`,
+        details: deadline ? [`${spoken(deadline, now)}前完成`] : [],
         act() {
-          if (!modules.addGoal?.(title, total, unit, category)) throw new Refusal('目标没有加上');
+          if (!modules.addGoal?.(title, total, unit, category, deadline)) throw new Refusal('目标没有加上');
         },
       };
     },
