@@ -9,6 +9,13 @@ function parse(address: string): URL | null {
 /** "" for what is no address. */
 export const hostOf = (address: string): string => parse(address)?.hostname ?? '';
 
+/** What all requests to a service begin with. Many guides give the whole address of one of them. */
+export const baseOf = (address: string): string =>
+  address
+    .trim()
+    .replace(/\/+$/, '')
+    .replace(/\/+(?:chat\/completions|messages|models)$/, '');
+
 /** To whom a key is sent with a request; "" for what is no address. */
 export const serviceOf = (address: string): string => parse(address)?.host ?? '';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { modelRequest, urlOf, withoutAnthropic } from './model-request';
+import { listRequest, modelRequest, urlOf, withoutAnthropic } from './model-request';
 
 test.each([
   ['https://api.deepseek.com', { max_tokens: 5, temperature: 0.7 }],
@@ -24,6 +24,16 @@ test.each([
   const endpoint = { baseUrl, apiKey: 'k', model: 'm' };
   expect(urlOf({ endpoint, anthropic: true })).toMatch(/^https:\/\/[^/]+(?:\/api)?\/anthropic\/v1\/messages$/);
   expect(urlOf({ endpoint: withoutAnthropic(endpoint) })).toBe(`${other}/chat/completions`);
+});
+
+test.each([
+  ['https://relay.test/v4/chat/completions', 'https://relay.test/v4/chat/completions'],
+  ['https://relay.test/v1/chat/completions/', 'https://relay.test/v1/chat/completions'],
+  ['https://relay.test/anthropic/v1/messages', 'https://relay.test/anthropic/v1/messages'],
+])('%s may be typed for the address of the service', (baseUrl, asked) => {
+  const endpoint = { baseUrl, apiKey: 'k', model: 'm' };
+  expect(urlOf({ endpoint, anthropic: baseUrl.includes('anthropic') })).toBe(asked);
+  expect(listRequest(endpoint).url).toMatch(/test\/v\d\/models$/);
 });
 
 test.each(['sk-a\u200b', '\ufeffsk－a\n'])(

@@ -1,5 +1,5 @@
 import type { ModelEndpointConfig } from '../../../shell/store/shared/records';
-import { isHostOf } from './address';
+import { baseOf, isHostOf } from './address';
 import { ownBaseUrl } from './providers';
 
 export interface ModelRequest {
@@ -14,7 +14,7 @@ export const speaksAnthropic = (baseUrl: string): boolean => baseUrl.includes('/
 
 /** For whoever speaks only Chat Completions. Unknown services have them beside the Messages protocol. */
 export function withoutAnthropic<Endpoint extends ModelEndpointConfig>(endpoint: Endpoint): Endpoint {
-  const baseUrl = endpoint.baseUrl.trim().replace(/\/$/, '');
+  const baseUrl = baseOf(endpoint.baseUrl);
   if (!speaksAnthropic(baseUrl)) return { ...endpoint, baseUrl };
   return { ...endpoint, baseUrl: ownBaseUrl(baseUrl) || baseUrl.replace(/\/anthropic(?=(?:\/v1)?$)/, '') };
 }
@@ -32,7 +32,7 @@ export interface ModelCall {
 }
 
 export function urlOf({ endpoint, anthropic }: Omit<ModelCall, 'body'>): string {
-  const baseUrl = endpoint.baseUrl.trim().replace(/\/+$/, '');
+  const baseUrl = baseOf(endpoint.baseUrl);
   return anthropic ? `${baseUrl.replace(/\/v1$/, '')}/v1/messages` : `${baseUrl}/chat/completions`;
 }
 
@@ -69,5 +69,5 @@ export const bearer = (apiKey: string): Record<string, string> =>
 /** For the names of a service's models. */
 export function listRequest(endpoint: ModelEndpointConfig): ModelRequest {
   const { baseUrl, apiKey } = withoutAnthropic(endpoint);
-  return { url: `${baseUrl.replace(/\/+$/, '')}/models`, method: 'GET', headers: bearer(apiKey) };
+  return { url: `${baseUrl}/models`, method: 'GET', headers: bearer(apiKey) };
 }

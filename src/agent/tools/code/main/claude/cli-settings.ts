@@ -2,6 +2,7 @@ import { existsSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { errorMessage } from '../../../../../base/data/shared/objects';
+import { baseOf } from '../../../../../chat/models/shared/address';
 import { speaksAnthropic } from '../../../../../chat/models/shared/model-request';
 import type { SecurityRule } from '../../../../../shell/bridge/shared/types';
 import { guardFromContext } from '../../../../security/main/path-guard';
@@ -106,7 +107,7 @@ export function removeSettings(path: string): void {
 /** The task's model, where the CLI can speak with it; else it keeps its own. */
 export function cliEnvironment({ apiConfig }: Pick<ToolContext, 'apiConfig'>): NodeJS.ProcessEnv {
   const { apiKey = '', baseUrl = '', model = '' } = apiConfig ?? {};
-  const address = baseUrl.trim().replace(/\/+$/, '');
+  const address = baseOf(baseUrl);
   if (!speaksAnthropic(address) && !/^https:\/\/api\.anthropic\.com(?:\/|$)/.test(address)) return process.env;
   return {
     ...process.env,
