@@ -159,6 +159,6 @@ test.each([
   expect(heard()).toEqual(['早', '早。', '在吗']);
   // Another model had answered it.
   expect(await say('!', '早。', '在吗')).toBe('好。');
-  expect(heard()).toEqual(['在吗']);
+  expect(heard()).toEqual(['早。', '在吗']);
   await expect(say('早', '早。', '!')).rejects.toThrow(error.message);
 });

@@ -91,11 +91,18 @@ export async function callAPIStream(
   }
 }
 
-/** Whatever was refused has got no answer. Another model may have answered it, though: then the newest message goes alone. */
+/**
+ * Whatever was refused has got no answer. Another model may have answered it, though: then only replies go along with the
+ * newest message, and at last nothing.
+ */
 function withoutRefused(messages: ChatTurn[]): ChatTurn[] {
-  const answered = messages.filter(({ role }, index) => role !== 'user' || messages[index + 1]?.role !== 'user');
-  if (answered.length < messages.length) return answered;
-  return messages.length > 1 ? messages.slice(-1) : [];
+  const [newest] = messages.slice(-1);
+  const fewer = [
+    messages.filter(({ role }, index) => role !== 'user' || messages[index + 1]?.role !== 'user'),
+    messages.filter((message) => message.role !== 'user' || message === newest),
+    messages.slice(-1),
+  ];
+  return fewer.find(({ length }) => length < messages.length) ?? [];
 }
 
 async function replyTo(

@@ -26,6 +26,7 @@ test.each([
 test('what can’t be meant changes nothing, and who shortens a long text is told', () => {
   expect(change(LIST, { new_content: null })).toBeNull();
   expect(() => change(LIST, { old_text: '豆浆', new_text: '牛奶' })).toThrow('没有要改的那几个字');
+  expect(() => change(LIST, { old_text: '鸡蛋', new_content: '豆浆' })).toThrow('没说要改成什么');
   expect(() => change('好，好', { old_text: '好', new_text: '坏' })).toThrow('好几处');
   expect(change('长'.repeat(800), { new_content: '长'.repeat(400) })?.leftOut).toEqual([
     '原文有 800 字，改完只剩 400 字',

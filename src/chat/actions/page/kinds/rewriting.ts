@@ -23,6 +23,8 @@ export function rewritten(old: string, action: ChatAction, whole: unknown = acti
   const added = trimmedText(action.add_text);
   const replaced = trimmedText(action.old_text);
   if (added || replaced) {
+    // An empty one is meant, a missing one may stand under another name.
+    if (replaced && typeof action.new_text !== 'string') throw new Refusal('没说要改成什么');
     const text = newText(action.new_text) ?? '';
     const changed = replaced ? withOther(old, replaced, text) : old;
     return {
