@@ -49,8 +49,12 @@ test('what a reply offers is written after one click, and what could not be done
   await expect.poll(() => app.stored('tasks')).toEqual([]);
   await expect.poll(() => card.innerText()).toMatch(/没做成：没有找到这条任务\s*✓ 已执行 1 条，1 条失败/);
 
+  const told = (): unknown => server.requests.at(-1)!.body.messages.at(-1)!.content;
   await offer(app, '好', { type: 'add_diary', content: '下雪了' });
-  await card.getByRole('button', { name: '取消' }).click();
+  expect(told()).not.toContain('还没点');
+  await offer(app, '好', { type: 'add_diary', content: '下大雪了' });
+  expect(told()).toContain('上一张确认卡片还没点');
+  for (const _ of [1, 2]) await card.getByRole('button', { name: '取消' }).click();
   expect(await page.locator('.ai-card').count()).toBe(2);
 
   // Every later prompt holds what is known of the user: nobody rewrites that unseen.

@@ -21,6 +21,12 @@ function showResult(rows: readonly CardRow[], problems: readonly (string | null)
   );
 }
 
+/** Whether the newest card still waits for the user's word: nothing of it is written yet. */
+export function isCardOpen(): boolean {
+  const newest = [...document.querySelectorAll('#ai-messages .ai-card')].at(-1);
+  return Boolean(newest?.querySelector('.ai-card-buttons .btn-primary:not([hidden])'));
+}
+
 /**
  * Shows what a reply wants to write into the user's tools. Nothing of it happens before the user says so. "今天" is the
  * day on which they `asked`.

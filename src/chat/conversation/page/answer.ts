@@ -3,7 +3,7 @@ import { scoreInWords } from '../../../life/knowledge/shared/feynman';
 import { followUp, modules } from '../../../shell/modules/page/modules';
 import type { AiConfig, Ms } from '../../../shell/store/shared/records';
 import { showToast } from '../../../shell/ui/page/toast';
-import { renderConfirmCard } from '../../actions/page/confirm-card';
+import { isCardOpen, renderConfirmCard } from '../../actions/page/confirm-card';
 import { carryOut, kindOf } from '../../actions/page/dispatcher';
 import { renderInlineActions } from '../../actions/page/navigation-buttons';
 import type { ChatAction } from '../../actions/shared/actions';
@@ -22,7 +22,7 @@ import { BrokenOff } from '../../models/shared/model-error';
 import { isUnreadable } from '../../models/shared/refusals';
 import { EMPTY_REPLY } from '../../models/shared/reply-reader';
 import { claimsWrite, typedText, wantsEntry } from '../shared/entry-words';
-import { END_EXPLANATION, EXPLANATION_NOTE, hiddenNotes } from '../shared/hidden-notes';
+import { END_EXPLANATION, EXPLANATION_NOTE, hiddenNotes, OPEN_CARD_NOTE } from '../shared/hidden-notes';
 import { chatState } from './chat-state';
 import { showFeeling } from './companion';
 import { Reply } from './reply';
@@ -108,7 +108,7 @@ async function ask(
   saveEmotionLog(detectEmotionSignal(wish), sentAt);
 
   const explained = explanation && typed && EXPLANATION_NOTE;
-  const notes = explained + hiddenNotes(wish, config.persona);
+  const notes = explained + hiddenNotes(wish, config.persona) + (wish && isCardOpen() ? OPEN_CARD_NOTE : '');
   const turns = getRecentHistory(getChatHistory(), explanation);
   const onChunk = (_piece: string, soFar: string): void => {
     chatState._aiLastStreamText = soFar;

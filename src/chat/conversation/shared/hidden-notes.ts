@@ -15,6 +15,11 @@ const PERSONA_NOTE = note(
   '对方正在训练你的自定义人格。回复末尾必须带上操作块，用 update_custom_persona 操作；它的 instructions 只写这一次新增或纠正的规则，用第三人称描述你自己。',
 );
 
+/** Else "不对，是 28" becomes a change to a bill that isn't there yet. */
+export const OPEN_CARD_NOTE = note(
+  '上一张确认卡片还没点，里面的都还没写入。对方要改它的内容，就把改好以后的操作重新写一遍，不要用修改或删除的操作，再提醒对方把旧的那张点「取消」。跟它没关系，就不用提。',
+);
+
 /** With it the model says that the user no longer explains a card. */
 export const END_EXPLANATION = 'end_explanation';
 export const EXPLANATION_NOTE = note(
