@@ -17,7 +17,7 @@ const PERSONA_NOTE = note(
 
 /** Else "不对，是 28" becomes a change to a bill that isn't there yet. */
 export const OPEN_CARD_NOTE = note(
-  '上一张确认卡片还没点，里面的都还没写入。对方要改它的内容，就把改好以后的操作重新写一遍，不要用修改或删除的操作，再提醒对方把旧的那张点「取消」。跟它没关系，就不用提。',
+  '上一张确认卡片还没点，里面的都还没写入。对方说好、说确认，就请对方点卡片上的按钮，不要再写一遍。对方要改它的内容，就把改好以后的操作重新写一遍，不要用修改或删除的操作，再提醒对方把旧的那张点「取消」。跟它没关系，就不用提。',
 );
 
 /** With it the model says that the user no longer explains a card. */
