@@ -12,7 +12,8 @@ const ACTION_NOTE = note(
   '这条消息多半是记账或写入请求。要真的写进软件，回复末尾必须带上操作块，以 @@ACTION_START 开头、@@ACTION_END 结尾；只用文字答应不会被执行。删除、批量修改这类高风险操作，先在回复里跟对方确认。如果只是聊天或提问，照常回答就好。',
 );
 const PERSONA_NOTE = note(
-  '对方正在训练你的自定义人格。回复末尾必须带上操作块，用 update_custom_persona 操作；它的 instructions 只写这一次新增或纠正的规则，用第三人称描述你自己。',
+  // The words that call for it also stand in "你叫什么" and "他是什么性格".
+  '对方多半在训练你的自定义人格。是的话，回复末尾必须带上操作块，用 update_custom_persona 操作；它的 instructions 只写这一次新增或纠正的规则，用第三人称描述你自己。如果只是聊天或提问，照常回答就好。',
 );
 
 /** Else "不对，是 28" becomes a change to a bill that isn't there yet. */
