@@ -5,6 +5,8 @@ test.each([
   ['in a fence, behind a few words', '好的：\n```json\n[{"a":1},]\n```\n就这些 [完]', [{ a: 1 }]],
   ['with a fence in one of its texts', JSON.stringify([{ a: '```npm test```' }]), [{ a: '```npm test```' }]],
   ['with both', `\`\`\`json\n${JSON.stringify([{ a: '```npm test```' }])}\n\`\`\``, [{ a: '```npm test```' }]],
+  ['with Chinese signs', '[{“a”：“好，走：[1]”，“b”：1}，]', [{ a: '好，走：[1]', b: 1 }]],
+  ['with the quotes of Python', "[{'a': 'b', 'c': [1]}]", [{ a: 'b', c: [1] }]],
   ['none at all', '想不出来', null],
 ])('a list %s', (_name, reply, found) => {
   expect(jsonIn(reply, '[]')).toEqual(found);

@@ -14,10 +14,24 @@ const escaped = (text: string): string =>
     .slice(1, -1)
     .replace(/\\[\s\S]|["\p{Cc}]/gu, (sign) => (sign.length > 1 ? sign : JSON.stringify(sign).slice(1, -1)));
 
-/** Reads JSON as models write it: with real line breaks and quotes in its texts, or a comma too many. null: not readable. */
+const PLAIN_SIGNS: Readonly<Record<string, string>> = { '：': ':', '，': ',' };
+
+/** Small models write all signs in Chinese, or the quotes of Python. */
+const withPlainSigns = (json: string): string =>
+  json.includes('"')
+    ? json
+    : json.replace(/“([^“”]*)”|'((?:[^'\\]|\\.)*)'|[：，]/g, (sign, chinese?: string, single?: string) =>
+        sign in PLAIN_SIGNS ? PLAIN_SIGNS[sign]! : JSON.stringify(chinese ?? single),
+      );
+
+/**
+ * Reads JSON as models write it: with real line breaks and quotes in its texts, a comma too many, or other signs. null: not
+ * readable.
+ */
 export function modelJson(json: string): unknown {
+  const plain = withPlainSigns(json);
   const repair = (part: string): string => (part === ',' ? '' : `"${escaped(part)}"`);
-  return parseJson(json) ?? parseJson(json.replace(new RegExp(`${TEXT.source}|,(?=\\s*[\\]}])`, 'g'), repair));
+  return parseJson(plain) ?? parseJson(plain.replace(new RegExp(`${TEXT.source}|,(?=\\s*[\\]}])`, 'g'), repair));
 }
 
 /** Where the first object or list of a text ends; -1: it doesn't. */
