@@ -1,10 +1,11 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, realpathSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, realpathSync, renameSync, writeFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type App, startApp } from './harness/app';
 import { CONVERSATION, DATA, RecordedAgent } from './harness/recorded-agent';
+import { without } from './harness/without';
 
 let app: App;
 const agent = new RecordedAgent();
@@ -172,4 +173,29 @@ test('a folder whose memories cannot be read keeps them', async () => {
   await toast('没能读取新工作区的记忆');
   await expect.poll(() => app.page.textContent('#agent-workspace-path')).toBe('locked');
   expect(readFileSync(join(locked, '.lorwen/memory'), 'utf8')).toBe('no folder');
+});
+
+test('a folder that the disk doesn’t keep isn’t the one to work in', async () => {
+  const name = () => app.page.textContent('#agent-workspace-path');
+  await without(app, 'agentCurrentWorkspace', async () => {
+    await moveTo(garden);
+    await toast('数据保存到磁盘失败');
+    await expect.poll(name).toBe('locked');
+  });
+  await moveTo(garden);
+  await expect.poll(name).toBe('garden');
+});
+
+test('a folder that was moved away isn’t made anew', async () => {
+  const { page } = app;
+  const tree = () => page.textContent('#agent-file-tree');
+  await expect.poll(names).toEqual(['plan.md']);
+  renameSync(garden, `${garden}-2`);
+  await page.locator('#agent-files').click({ button: 'right', position: { x: 2, y: 2 } });
+  await page.getByText('新建文件', { exact: true }).click();
+  await page.fill('#prompt-input', 'plan.txt');
+  await page.press('#prompt-input', 'Enter');
+  await toast('创建失败：文件夹不在了');
+  await expect.poll(tree).toContain('加载失败: 文件夹不在了');
+  expect(existsSync(garden)).toBe(false);
 });

@@ -264,6 +264,10 @@ test('a reply keeps its code, opens its files and sums up; an item of a plan goe
   await start('用一个表情回答');
   agent.end({ result: '👍' });
   await expect.poll(async () => (await texts('.assistant > .prose')).at(-1)).toBe('👍');
+
+  await start('部署');
+  agent.end({ result: '好了。\n\n=== 任务完成 ===\n做了什么：部署\n\n要通知大家吗？' });
+  await page.getByText('要通知大家吗？').waitFor();
 });
 
 test('a service that doesn’t answer is told, until anything else comes', async () => {

@@ -23,6 +23,10 @@ test('what is written behind a command counts, or stays in the box', async () =>
   await send('/model deepseek-pro');
   await chosen('主模型');
   expect(app.stored('aiConfig')).toMatchObject({ model: 'deepseek-pro' });
+  await send('/model 现在用的是哪个');
+  await page.getByText('没有叫「现在用的是哪个」的模型').waitFor();
+  await left(/^\/model 现在用的是哪个$/);
+  expect(app.stored('aiConfig')).toMatchObject({ model: 'deepseek-pro' });
 
   await send('/Users/li/report.md 总结一下');
   await started(1);

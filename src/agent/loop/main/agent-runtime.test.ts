@@ -306,3 +306,18 @@ test('what the user has written since a task is named when it gives way, and is 
   const copies = listBackups(app.userData).filter(({ originalPath }) => originalPath === at('a.txt'));
   expect(copies.map(({ size }) => size)).toEqual([5]);
 });
+
+test('whoever goes back in two steps isn’t told that the first one was their work', async () => {
+  const app = agentContext();
+  const file = join(app.workDir, 'a.txt');
+  writeFileSync(file, 'before');
+  for (const startMessageId of ['msg_1', 'msg_2']) {
+    server.answer({ calls: [{ name: 'file_write', args: { path: 'a.txt' } }] }, { text: ['好'] });
+    const tools = { file_write: () => writeFileSync(file, startMessageId) };
+    await agentRun(server, { app, startMessageId, tools }).runtime.run('写');
+  }
+  await rewindFiles(app.context, 'msg_2');
+  expect(readFileSync(file, 'utf8')).toBe('msg_1');
+  expect(await rewindFiles(app.context, 'msg_1', 0)).toEqual({ success: true, filesChanged: [file] });
+  expect(readFileSync(file, 'utf8')).toBe('before');
+});

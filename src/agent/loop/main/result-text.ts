@@ -27,11 +27,15 @@ export function resultText(result: unknown, max = MAX_RESULT): string {
 
 /** Of a text that loses its middle, the share that stays of its beginning. */
 export const HEAD_SHARE = 0.75;
-export const gapOf = (missing: number | string): string =>
-  `\n……（中间还有 ${missing} 字没有放进来，用 grep 或 bash 看需要的部分）……\n`;
+const gapMark = (missing: number | string): string =>
+  `……（中间还有 ${missing} 字没有放进来，用 grep 或 bash 看需要的部分）……`;
+export const gapOf = (missing: number | string): string => `\n${gapMark(missing)}\n`;
 const GAP = new RegExp(gapOf('(\\d+)'));
+const MARK = new RegExp(gapMark('\\d+'));
 /** How much a text has lost of its middle before. */
 export const missingIn = (text: string): number => Number(GAP.exec(text)?.[1] ?? 0);
+/** What stands for the middle in a text that was copied from a result; undefined for others. */
+export const markIn = (text: string): string | undefined => MARK.exec(text)?.[0];
 
 function withoutMiddle(text: string, kept: number): string {
   const head = Math.floor(kept * HEAD_SHARE);

@@ -13,6 +13,9 @@ const MAX_SHOWN = 5; // files
 /** The page notes a reply a little later or earlier than the disk the last file. */
 const TOLERANCE_MS = 1000;
 
+/** When files were given back last: that they have changed since their task is nobody's work then. */
+const givenBack = new Map<string, number>();
+
 type Rewound = Awaited<ReturnType<InvokeChannels['agent-rewind-files']>>;
 
 /** Those of the tasks whose files can still be given back, and what will be missing. */
@@ -59,6 +62,7 @@ async function rewindLocked(
       backUp: (path) => hasBackup(context, path),
       trash: (path) => context.host.system.trash(path),
     });
+    for (const path of changed) givenBack.set(path, await changedAt(path));
     const shown = failures.slice(0, MAX_SHOWN).join('；') + (failures.length > MAX_SHOWN ? '……' : '');
     const error = failures.length > 0 ? `有 ${failures.length} 个文件没能恢复：${shown}` : undefined;
     return {
@@ -73,11 +77,17 @@ async function rewindLocked(
   }
 }
 
+/** 0 for what is no file. */
+async function changedAt(path: string): Promise<number> {
+  const stats = await stat(path).catch(() => null);
+  return stats?.isFile() ? stats.mtimeMs : 0;
+}
+
 async function changedSince(time: number, paths: readonly string[]): Promise<ReadonlySet<string>> {
   const changed = new Set<string>();
   for (const path of paths) {
-    const stats = await stat(path).catch(() => null);
-    if (stats?.isFile() && stats.mtimeMs > time + TOLERANCE_MS) changed.add(path);
+    const at = await changedAt(path);
+    if (at > time + TOLERANCE_MS && at !== givenBack.get(path)) changed.add(path);
   }
   return changed;
 }

@@ -7,6 +7,7 @@ import { type ModelServer, type Script, startModelServer } from '../../../../e2e
 import type { AgentProgressEvent, SensitiveRule } from '../../../shell/bridge/shared/types';
 import { initSecurity } from '../../security/main/security';
 import { FAILED_PLACEHOLDER } from '../../security/shared/session-map';
+import { gapOf } from './result-text';
 
 const reverse = (text: string): string => [...text].reverse().join('');
 const guard = initSecurity({
@@ -172,14 +173,19 @@ test('a text that only stands for something is written nowhere', async () => {
   const { at, run } = setUp();
   writeFileSync(at('doc.txt'), 'uses [[SEC:0042]]');
   const write = (content: string) => call('file_write', { path: 'doc.txt', content });
-  server.answer(write('[[SEC:0099]]'), write(`${FAILED_PLACEHOLDER}!`), write('still uses [[SEC:0042]]'), {
-    text: ['好'],
-  });
+  server.answer(
+    write('[[SEC:0099]]'),
+    write(`${FAILED_PLACEHOLDER}!`),
+    write(`第一行${gapOf(34_329)}最后一行`),
+    write('still uses [[SEC:0042]]'),
+    { text: ['好'] },
+  );
   await run().runtime.run('写');
   const results = server.requests.at(-1)!.body.messages.filter(({ role }) => role === 'tool');
   expect(results.map(({ content }) => JSON.parse(String(content)).error)).toEqual([
     '内容里有已失效的占位符，请重新读取原文后再写',
     '文件里有一部分没有给你看，请用 file_edit 只改其余部分',
+    expect.stringContaining('中间缺了一截'),
     null,
   ]);
   expect(readFileSync(at('doc.txt'), 'utf8')).toBe('still uses [[SEC:0042]]');

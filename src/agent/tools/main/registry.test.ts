@@ -10,7 +10,7 @@ const context = { abortSignal: new AbortController().signal } as ToolContext;
 function setUp(implementation: ToolConfig['implementation'] = () => 'text') {
   const registry = new ToolRegistry();
   const calls: string[] = [];
-  for (const name of ['file_read', 'file_list', 'grep', 'file_write'])
+  for (const name of ['file_read', 'file_list', 'grep', 'file_write', 'search_replace', 'mcp__disk__write'])
     registry.register(
       new Tool({
         name,
@@ -39,16 +39,22 @@ test('a reading call is answered from memory until something is written', async 
   expect(used).toEqual(['file_read', ...calls]);
 });
 
-test('a failure is neither kept nor does it make kept results worthless', async () => {
+test('a failure is not kept', async () => {
   let fails = true;
   const { run, calls } = setUp(() => ({ success: !fails }));
   await run('file_read');
   fails = false;
   await run('file_read');
-  fails = true;
-  await run('file_write');
   await run('file_read');
-  expect(calls).toEqual(['file_read', 'file_read', 'file_write']);
+  expect(calls).toEqual(['file_read', 'file_read']);
+});
+
+test.each(['search_replace', 'mcp__disk__write'])('after %s, also a failed one, files are read anew', async (name) => {
+  const { run, calls } = setUp((args) => ({ success: !args.fails }));
+  await run('file_read');
+  await run(name, { fails: true });
+  await run('file_read');
+  expect(calls).toEqual(['file_read', name, 'file_read']);
 });
 
 test('fifty results are kept, the latest used ones, and none above 10 KB', async () => {
@@ -82,6 +88,8 @@ test('only registered names run, to the letter', async () => {
     'file_list',
     'grep',
     'file_write',
+    'search_replace',
+    'mcp__disk__write',
   ]);
   expect([registry.unregister('grep'), registry.unregister('grep'), registry.get('grep')]).toEqual([true, false, null]);
 });

@@ -53,13 +53,14 @@ export class ToolRegistry {
     const tool = this.get(name);
     if (!tool) return { success: false, error: `Unknown tool: ${name}`, data: null };
     if (context.abortSignal.aborted) return { success: false, error: CANCELLED, data: null };
-    const { cacheable, invalidatesCache } = getToolMeta(name) ?? {};
+    const { cacheable, parallelSafe } = getToolMeta(name) ?? {};
     const kept = cacheable && this.takeKept(resultKey(name, args));
     if (kept) console.info('[ToolRegistry] 缓存命中:', name);
     const result = kept || limitedResult(await this.callNoted(tool, args, context));
     if (result.success !== false) toolUsed.emit(name.toLowerCase(), args);
     if (!kept && cacheable && result.success) this.keep(resultKey(name, args), result);
-    if (invalidatesCache && result.success) this.clearCache();
+    // Also a call that has failed may have changed something.
+    if (!parallelSafe) this.clearCache();
     return result;
   }
 

@@ -19,7 +19,7 @@ interface ToolFlags {
   parallelSafe?: true;
   /** A successful result may be given again for the same call. */
   cacheable?: true;
-  /** A successful call makes the kept results worthless. */
+  /** A successful call makes kept results worthless. The registry itself keeps them only while nothing but reading is done. */
   invalidatesCache?: true;
   /** Old results may leave the model's context: the tool gives them again. */
   clearable?: true;

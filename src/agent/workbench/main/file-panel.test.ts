@@ -40,8 +40,8 @@ test('a folder shows its folders first, no hidden files, and nothing that lies o
   const items = await listFolder(at());
   const names = items.map(({ name, isDirectory }) => name + (isDirectory ? '/' : ''));
   expect(names).toEqual(['Documents/', 'project/', 'a.txt', 'B.txt', 'way-out']);
-  for (const path of [join(root, 'other'), at('way-out'), at('gone'), '', null])
-    expect(await listFolder(path)).toEqual([]);
+  for (const path of [join(root, 'other'), at('way-out'), '', null]) expect(await listFolder(path)).toEqual([]);
+  await expect(listFolder(at('gone'))).rejects.toThrow('文件夹不在了');
 });
 
 const OUTSIDE = '路径不在允许的工作区内';
@@ -55,6 +55,7 @@ test.each([
   ['the folder above', () => createEntry(at('project'), '..', true), TAKEN],
   ['elsewhere by its name', () => createEntry(at(), '../x', false), SEPARATOR],
   ['behind a link', () => createEntry(at('way-out'), 'x', false), OUTSIDE],
+  ['in a folder that is gone', () => createEntry(at('gone'), 'x', false), '文件夹不在了，可能被改名、移走或删除了'],
   ['without a name', () => createEntry(at(), '', false), '参数不完整'],
   ['renamed onto another', () => renameEntry(at('a.txt'), 'B.txt'), TAKEN],
   ['renamed behind a link', () => renameEntry(at('way-out', 'secret.txt'), 'x'), OUTSIDE],

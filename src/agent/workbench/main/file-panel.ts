@@ -9,6 +9,9 @@ import { isApprovedRoot, isInsideApprovedWorkspace, isProtectedSystemPath } from
 const NAME_TAKEN = '已存在同名项';
 const OUTSIDE = '路径不在允许的工作区内';
 const INCOMPLETE = '参数不完整';
+const GONE = '文件夹不在了，可能被改名、移走或删除了';
+const NOT_ALLOWED = '没有权限看这个文件夹';
+const UNREADABLE: Readonly<Record<string, string>> = { ENOENT: GONE, EACCES: NOT_ALLOWED, EPERM: NOT_ALLOWED };
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== '';
 
@@ -16,8 +19,7 @@ const isText = (value: unknown): value is string => typeof value === 'string' &&
 export async function listFolder(path: unknown): Promise<FileEntry[]> {
   if (!isText(path) || !isInsideApprovedWorkspace(path)) return [];
   const items = await readdir(path, { withFileTypes: true }).catch((error) => {
-    if (error.code === 'ENOENT') return [];
-    throw error;
+    throw new Error(UNREADABLE[error.code] ?? error.message);
   });
   return items
     .filter(({ name }) => !name.startsWith('.'))
@@ -30,20 +32,18 @@ function checkName(name: string): void {
   checkNewName(name);
 }
 
-/** Never over what has that name, also when it came up just now. */
+/** Never over what has that name, also when it came up just now, nor in a folder that is gone. */
 export async function createEntry(parent: unknown, name: unknown, isDirectory: unknown): Promise<string> {
   if (!isText(parent) || !isText(name)) throw new Error(INCOMPLETE);
   checkName(name);
   if (!isInsideApprovedWorkspace(parent)) throw new Error(OUTSIDE);
   const path = join(parent, name);
   try {
-    if (isDirectory) await mkdir(path);
-    else {
-      await mkdir(parent, { recursive: true });
-      await writeFile(path, '', { flag: 'wx' });
-    }
+    await (isDirectory ? mkdir(path) : writeFile(path, '', { flag: 'wx' }));
   } catch (error) {
-    throw (error as NodeJS.ErrnoException).code === 'EEXIST' ? new Error(NAME_TAKEN) : error;
+    const { code } = error as NodeJS.ErrnoException;
+    if (code === 'EEXIST') throw new Error(NAME_TAKEN);
+    throw code === 'ENOENT' ? new Error(GONE) : error;
   }
   return path;
 }

@@ -1,4 +1,3 @@
-import { errorMessage } from '../../../base/data/shared/objects';
 import type { MainContext } from '../../../shell/start/main/context';
 import { savePicture } from '../../../shell/windows/main/save-picture';
 import { answer, createEntry, deleteEntry, listFolder, renameEntry } from './file-panel';
@@ -6,18 +5,11 @@ import { findNamedFiles, readPicture } from './named-files';
 
 /** The files beside the Agent page, within the folders that the user has picked; files and pictures of conversations. */
 export function registerFilePanel(context: MainContext): void {
-  const { bridge, log } = context;
+  const { bridge } = context;
   bridge.handle('save-share-png', (picture) =>
     savePicture(context, picture, { title: '保存分享卡片', name: 'Lorwen分享卡片.png' }),
   );
-  bridge.handle('agent-list-files', async (path) => {
-    try {
-      return await listFolder(path);
-    } catch (error) {
-      log.error('agent-list-files 失败:', errorMessage(error));
-      return [];
-    }
-  });
+  bridge.handle('agent-list-files', listFolder);
   bridge.handle('agent-create', (parent, name, isDirectory) =>
     answer(async () => ({ path: await createEntry(parent, name, isDirectory) })),
   );

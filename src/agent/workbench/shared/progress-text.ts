@@ -12,13 +12,15 @@ export interface ProgressText {
   waits?: true;
 }
 
+export const THINKS: ProgressText = { text: '正在思考...', thinks: true };
+
 /** What an event says about its task; null: nothing new. Turns and ends of sub-agents are no news of the task. */
 export function progressText(event: AgentProgressEvent): ProgressText | null {
   switch (event.type) {
     case 'start':
-      return event.agentId ? null : { text: '开始' };
+      return event.agentId ? null : { text: 'Lorwen开始工作...' };
     case 'turn_start':
-      return event.agentId ? null : { text: '思考中', thinks: true };
+      return event.agentId ? null : THINKS;
     case 'tool_start':
       return { text: `正在${toolLabel(event.toolName)}...`, runs: true };
     case 'tool_complete':
@@ -44,12 +46,6 @@ export function progressText(event: AgentProgressEvent): ProgressText | null {
     default:
       return null;
   }
-}
-
-/** As it is shown, whatever tool or question the words come from. */
-export function shownProgress(text: string): string {
-  if (text.includes('开始')) return 'Lorwen开始工作...';
-  return text.includes('思考') ? '正在思考...' : text;
 }
 
 interface McpStatus {

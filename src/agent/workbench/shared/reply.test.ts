@@ -39,6 +39,20 @@ test('code and lists stand in the summary as they were written', () => {
   });
 });
 
+test('a long run of blanks in the summary holds nobody up', () => {
+  const start = performance.now();
+  parseTaskSummaryFields(`做了什么：改\n${' '.repeat(5000)}好`);
+  expect(performance.now() - start).toBeLessThan(500);
+});
+
+test.each([
+  ['```\n=== 任务完成 ===\n做了什么：…\n```\n就是这样写。', null],
+  ['```js\na()\n```\n=== 任务完成 ===\n做了什么：改', '做了什么：改'],
+  ['```\n没写完的代码\n=== 任务完成 ===\n做了什么：改', '做了什么：改'],
+])('a marker in code is only shown: %j', (reply, summary) => {
+  expect(splitTaskSummary(reply).summary).toBe(summary);
+});
+
 test.each([
   ['==任务完成==', true],
   ['  ====  任务完成  ==  ', true],

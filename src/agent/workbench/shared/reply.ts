@@ -5,7 +5,6 @@ import type { AgentHistoryMessage, FileChangeSummary } from '../../../shell/stor
 const EMOJI =
   /[\u{1F300}-\u{1F64F}\u{1F680}-\u{1F6FF}\u{1F1E0}-\u{1F1FF}\u{1F900}-\u{1F9FF}\u2600-\u27BF]|\uFE0F|\u20E3/gu;
 const MARKER = /^[ \t]*={2,}[ \t]*任务完成[ \t]*={2,}\s*$/;
-const FIELD = /^[ \t]*(?:\*\*)?[ \t*]*([^*：:]{2,14})(?:\*\*)?[ \t]*[：:](.*)$/;
 
 /** By what the model writes: what the card shows. */
 const LABELS: Readonly<Record<string, string>> = {
@@ -39,10 +38,25 @@ export const withoutEmoji = (text: string): string => text.replace(EMOJI, '');
 /** `summary` is null without a marker line. */
 export function splitTaskSummary(text: string): { body: string; summary: string | null } {
   const lines = text.split('\n');
-  const at = lines.findIndex((line) => MARKER.test(withoutEmoji(line)));
+  const at = markerIn(lines);
   if (at < 0) return { body: text, summary: null };
   const [before, behind] = [lines.slice(0, at), lines.slice(at + 1)].map((part) => part.join('\n'));
   return { body: before!.trimEnd(), summary: behind!.replace(/^\n+/, '').trimEnd() };
+}
+
+/** A marker in a block of code only shows what one looks like, unless the code never ends. -1: there is none. */
+function markerIn(lines: readonly string[]): number {
+  let fence = '';
+  let inCode = -1;
+  for (const [index, line] of lines.entries()) {
+    if (MARKER.test(withoutEmoji(line))) {
+      if (!fence) return index;
+      if (inCode < 0) inCode = index;
+    }
+    fence = openFence(line, fence);
+    if (!fence) inCode = -1;
+  }
+  return inCode;
 }
 
 export function parseTaskSummaryFields(text: string): TaskSummary {
@@ -50,13 +64,18 @@ export function parseTaskSummaryFields(text: string): TaskSummary {
   const rows: { label: string; lines: string[] }[] = [];
   let fence = '';
   for (const line of text.split('\n')) {
-    const field = fence ? null : FIELD.exec(withoutEmoji(line));
-    const label = ownValue(LABELS, field?.[1]?.trim());
+    const label = fence ? undefined : labelOf(line);
     if (label) rows.push({ label, lines: [closed(line.slice(line.search(/[：:]/) + 1).trim())] });
     else (rows.at(-1)?.lines ?? lead).push(line);
     fence = openFence(line, fence);
   }
   return { lead: block(lead), rows: rows.map(({ label, lines }) => ({ label, value: block(lines) })) };
+}
+
+/** What the card calls a line such as "**做了什么**：…"; undefined for others. */
+function labelOf(line: string): string | undefined {
+  const written = withoutEmoji(line.slice(0, Math.max(0, line.search(/[：:]/))));
+  return ownValue(LABELS, written.replaceAll('*', '').trim());
 }
 
 /** What begins or goes on to be code behind a line; "" outside. */

@@ -216,7 +216,7 @@ export interface InvokeChannels {
   'agent-log': (entry: { level: 'info' | 'warn' | 'error'; message: string; data?: unknown }) => Success;
 
   // agent/workbench
-  'agent-list-files': (dirPath: string) => FileEntry[]; // [] on any failure
+  'agent-list-files': (dirPath: string) => FileEntry[]; // [] outside the workspaces; rejects what can't be read
   'agent-create': (parentPath: string, name: string, isDirectory: boolean) => Success<{ path: string }>;
   'agent-rename': (oldPath: string, newName: string) => Success<{ newPath: string }>;
   'agent-delete': (path: string) => Success;

@@ -1,4 +1,7 @@
+import { cutText } from '../../../../base/data/shared/text';
 import { byId, onClick, setText } from '../../../../base/dom/page/elements';
+import { namesIn } from '../../../../chat/models/shared/model-list';
+import { normalizeModelName } from '../../../../chat/models/shared/model-names';
 import {
   type ActiveModelConfig,
   findPreset,
@@ -8,6 +11,7 @@ import {
   resolveThinking,
   type ThinkingState,
 } from '../../../../chat/models/shared/presets';
+import { modules } from '../../../../shell/modules/page/modules';
 import { keep } from '../../../../shell/store/page/keep';
 import { Store } from '../../../../shell/store/page/store';
 import type { AiConfig } from '../../../../shell/store/shared/records';
@@ -16,6 +20,8 @@ import { showToast } from '../../../../shell/ui/page/toast';
 import { conversation } from '../conversations/conversation';
 import { changeSession, getSessions } from '../conversations/sessions';
 import { tasks } from '../tasks/running-tasks';
+
+const SHOWN_NAME = 20;
 
 const session = () => getSessions()[conversation.id];
 const main = () => Store.load('aiConfig') ?? null;
@@ -110,8 +116,19 @@ export async function changeModel(name: string): Promise<boolean> {
   const preset = listedPresets().find((one) => isPresetComplete(one) && (isMeant(one.name) || isMeant(one.model)));
   const chosen = session()?.modelPresetId;
   if (preset?.id !== chosen && isRefused('切换模型', '切换')) return false;
+  if (!preset && !(await isModelName(name))) {
+    showToast(`没有叫「${cutText(name, SHOWN_NAME, '…')}」的模型，没有切换`, 'warning');
+    return false;
+  }
   if (!preset && !(await keep({ aiConfig: { ...main(), model: name } as AiConfig }))) return false;
   return preset?.id === chosen || changeSession(conversation.id, { modelPresetId: preset?.id });
+}
+
+/** One word can be the name of a new model. Whatever else is typed is one only when the service has it. */
+async function isModelName(name: string): Promise<boolean> {
+  if (/^[!-~]+$/.test(normalizeModelName(name))) return true;
+  const answer = await modules.askService?.({ about: 'names', endpoint: resolveActiveConfig(main(), null, null) });
+  return !!answer && 'body' in answer && namesIn(answer.body).includes(name);
 }
 
 function toggleThinking(): void {

@@ -51,7 +51,7 @@ export async function offerUnfinished(): Promise<void> {
 }
 
 /** Going on elsewhere would be another task. */
-function leaveFolder(path: string): void {
+function leaveFolder(path: string | null): void {
   const { task } = lastTask;
   if (!task || task.workspace === path) return;
   forgetPrompt(task.id);

@@ -2,7 +2,7 @@ import { html, nothing, render } from 'lit-html';
 import { byId } from '../../../../base/dom/page/elements';
 import { oncePerFrame } from '../../../../base/dom/page/once-per-frame';
 import type { AgentProgressEvent } from '../../../../shell/bridge/shared/types';
-import { type ProgressText, progressText, shownProgress } from '../../shared/progress-text';
+import { type ProgressText, progressText, THINKS } from '../../shared/progress-text';
 import { tasks } from '../tasks/running-tasks';
 import type { Task } from '../tasks/task';
 
@@ -14,7 +14,6 @@ interface Progress extends ProgressText {
 
 /** By task, the one that has reported last at the end. */
 const progress = new Map<Task, Progress>();
-const THINKS: ProgressText = { text: '思考中', thinks: true };
 const PREPARES: Progress = { text: '正在识别图片…', thinks: true, since: 0, step: '' };
 let clock: ReturnType<typeof setInterval> | undefined;
 const drawSoon = oncePerFrame(draw);
@@ -64,7 +63,7 @@ function draw(): void {
   const badge = task ? tasks.badgeOf(task) : '';
   render(
     html`<i class="agent-inline-dot"></i>${badge ? html`<span class="agent-badge">${badge}</span>` : nothing}
-      <span class="agent-inline-text">${step}${shownProgress(text)}</span>
+      <span class="agent-inline-text">${step}${text}</span>
       ${seconds > 0 ? html`<time aria-hidden="true">· ${seconds}s</time>` : nothing}
       ${thinks ? html`<span class="ai-dots"><i></i><i></i><i></i></span>` : nothing}`,
     line,

@@ -67,13 +67,14 @@ function frame(id: string, meta: NonNullable<AgentHistoryMessage['meta']>): HTML
 
 function finish(message: HTMLElement, summary: string | null, meta: NonNullable<AgentHistoryMessage['meta']>): void {
   const hasAnswer = bubbleOf(message).textContent !== '';
-  const card = doneCard(summary ?? '', !hasAnswer, meta.filesChanged);
+  const asks = /[？?]$/.test(summary ?? '');
+  const card = doneCard(summary ?? '', !hasAnswer || asks, meta.filesChanged);
   if (card) message.append(card);
   const changed = meta.filesChanged?.files?.map(({ path }) => path) ?? [];
   void linkFiles(message, { folder: meta.workspace ?? workspace.path, changed });
 }
 
-/** What was done, closed at first unless it is all there is; its head says how many files were changed. */
+/** What was done, closed at first unless the user has to see it; its head says how many files were changed. */
 function doneCard(summary: string, open: boolean, changes?: FileChangeSummary): HTMLElement | null {
   const hasChanges = !!changes && changes.count > 0;
   const title = ['✓ ', el('b', {}, '任务完成'), hasChanges && changeLine(changes)];

@@ -50,9 +50,9 @@ async function pickWorkspace(): Promise<void> {
     if (workspace.path) await syncMemory(workspace.path, chosen.path);
     // The same one again: what it holds may be readable only now.
     if (chosen.path === workspace.path) workspace.onChange.emit(chosen.path);
-    workspace.path = chosen.path;
+    const kept = workspace.choose(chosen.path);
     composer.box.focus({ preventScroll: true });
-    showToast('工作区已设置');
+    if (await kept) showToast('工作区已设置');
   } catch (error) {
     showToast(`选择工作区失败: ${errorMessage(error)}`, 'error');
   }
