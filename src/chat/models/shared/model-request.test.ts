@@ -36,7 +36,7 @@ test.each([
   expect(listRequest(endpoint).url).toMatch(/test\/v\d\/models$/);
 });
 
-test.each(['sk-a\u200b', '\ufeffsk－a\n'])(
+test.each(['sk-a\u200b', '\ufeffsk－a\n', 'Bearer sk-a'])(
   'a key copied with signs that no header takes is sent without them: %j',
   (apiKey) => {
     const endpoint = { baseUrl: 'https://relay.test', apiKey, model: 'm' };

@@ -59,8 +59,12 @@ function forOpenAi({ max_tokens, temperature: _, ...rest }: { max_tokens?: numbe
   return { max_completion_tokens: max_tokens, ...rest };
 }
 
-/** Keys copied from web pages may hold signs that nobody sees, and no header takes. */
-export const plainKey = (apiKey: string): string => apiKey.normalize('NFKC').replace(/[^!-~]/g, '');
+/** Keys copied from web pages may hold signs that nobody sees, and no header takes, or the word that goes before them. */
+export const plainKey = (apiKey: string): string =>
+  apiKey
+    .normalize('NFKC')
+    .replace(/^\s*bearer\s+/i, '')
+    .replace(/[^!-~]/g, '');
 
 /** A service on this computer may have no key. */
 export const bearer = (apiKey: string): Record<string, string> =>
