@@ -128,6 +128,8 @@ test.each<[string, before: string | Uint8Array, old: string, now: string, error:
   ['a closing line left out, and changed', 'a(() => {\n  x();\n});\n', '  x();', '  x();\n}, 500);', '原文是:'],
   ['a line above that the search left out', 'const a = 1;\nf(a);', 'f(a);', 'const a = 1;\nf(a, 2);', '原文是:'],
   ['lines that would lose their indentation', 'if\n    a\n', 'a', 'a\nb', '原文是:\nif\n    a\n'],
+  ['the same with their line break', 'if\n    a\n', 'a\n', 'b\nc\n', '原文是:\nif\n    a\n'],
+  ['a line that would get that of the one before', 'if\n    a\nb\n', 'a\nb\n', 'b\n', '原文是:\nif\n    a\nb\n'],
   ['other quotes, blanks and signs', 'x\n„a“,\u00A0b…', '"a", b...', 'c', '原文是:\nx\n„a“,\u00A0b…\n'],
   ['other columns of a table', '| a   | b |\n| --- | - |', '| a | b |\n|---|---|', 'c', '原文是:\n| a   | b |\n'],
   ['part of a word', 'about', 'out;', 'c', /^未找到要替换的文本:\nout;$/],

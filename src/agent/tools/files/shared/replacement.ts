@@ -62,13 +62,16 @@ function repeatsNeighbour([before, after]: readonly string[], found: string, tex
 }
 
 /**
- * Whether a line was searched without its indentation, and the lines that take its place have none either: only the first
- * of them would get it.
+ * Whether a line was searched without its indentation, and the lines that take its place have none either, so that only the
+ * first of them would get it; or a later line would, which has its own.
  */
 function losesIndentation(before: string, found: string, text: string): boolean {
   const indent = before.slice(before.lastIndexOf('\n') + 1);
-  const added = text.split('\n').slice(1);
-  if (indent === '' || !isBlank(indent) || /^\s|\n/.test(found)) return false;
+  if (indent === '' || !isBlank(indent) || /^\s/.test(found)) return false;
+  const [first, ...added] = text.split('\n') as [string, ...string[]];
+  const [searched, ...later] = found.split('\n');
+  if (first !== searched && !isBlank(first) && later.includes(first)) return true;
+  if (!later.every(isBlank)) return false;
   return added.some((line) => !isBlank(line) && !BRACKETS.test(line)) && !added.some((line) => line.startsWith(indent));
 }
 
