@@ -44,17 +44,22 @@ afterAll(async () => {
 const box = () => app.page.locator('#agent-input');
 const started = (count: number) => expect.poll(() => agent.requests.length).toBe(count);
 
-/** Pictures of that many colours, on the clipboard. */
-const paste = (count: number): Promise<void> =>
-  box().evaluate(async (field, amount) => {
-    const clipboardData = new DataTransfer();
-    for (let at = 0; at < amount; at++) {
-      const canvas = new OffscreenCanvas(20 + at, 10);
-      canvas.getContext('2d')!.fillRect(0, 0, 5, 5);
-      clipboardData.items.add(new File([await canvas.convertToBlob()], `${at}.png`, { type: 'image/png' }));
-    }
-    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
-  }, count);
+/** Pictures of that many colours, on the clipboard. `sends`: Enter comes right behind them. */
+const paste = (count: number, sends = false): Promise<void> =>
+  box().evaluate(
+    async (field, [amount, isSent]) => {
+      const clipboardData = new DataTransfer();
+      for (let at = 0; at < amount; at++) {
+        const canvas = new OffscreenCanvas(20 + at, 10);
+        canvas.getContext('2d')!.fillRect(0, 0, 5, 5);
+        clipboardData.items.add(new File([await canvas.convertToBlob()], `${at}.png`, { type: 'image/png' }));
+      }
+      field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+      const enter = { key: 'Enter', bubbles: true, cancelable: true };
+      if (isSent) for (let press = 0; press < 2; press++) field.dispatchEvent(new KeyboardEvent('keydown', enter));
+    },
+    [count, sends] as const,
+  );
 const pictures = () => app.page.locator('#agent-image-queue img').count();
 
 test('an input method keeps its own keys', async () => {
@@ -168,4 +173,15 @@ test('a conversation chooses its model', async () => {
       .poll(() => page.locator('#agent-messages .system').allTextContents())
       .toContainEqual(expect.stringContaining(line));
   }
+});
+
+test('a picture goes along with the Enter right behind it', async () => {
+  agent.end({ result: '好了' });
+  await expect.poll(() => app.page.textContent('#agent-send-btn')).toBe('发送');
+  await box().fill('看这张');
+  await paste(1, true);
+  await started(4);
+  expect(agent.requests[3]).toMatchObject({ prompt: '看这张', images: [{ mediaType: 'image/jpeg' }] });
+  await expect.poll(pictures).toBe(0);
+  expect(agent.requests).toHaveLength(4);
 });

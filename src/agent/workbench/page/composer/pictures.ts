@@ -9,6 +9,10 @@ import { pastedPictures, picturesIn } from '../../../../shell/ui/page/transferre
 export let pictures: PendingList<CompressedImage>;
 /** One lot after the other: each sees how much room the last has left. */
 let underWay: Promise<void> = Promise.resolve();
+let lots = 0;
+
+/** Settles once what was pasted last is there; null: nothing is under way. */
+export const comingPictures = (): Promise<void> | null => (lots > 0 ? underWay : null);
 
 const label = ({ width, height, sizeBytes }: CompressedImage): string =>
   `${width}×${height} · ${Math.max(1, Math.round(sizeBytes / 1024))}KB`;
@@ -32,13 +36,16 @@ export function initPictures(box: HTMLElement, onChange: () => void): void {
 }
 
 function addPictures(files: readonly File[]): void {
-  underWay = underWay.then(async () => {
-    const { accepted } = await ingestImageFiles(files, {
-      currentCount: pictures.items.length,
-      toast: (message) => showToast(message, 'warning'),
-    });
-    if (accepted.length > 0) pictures.add(...accepted);
+  lots++;
+  underWay = underWay.then(() => addLot(files)).finally(() => lots--);
+}
+
+async function addLot(files: readonly File[]): Promise<void> {
+  const { accepted } = await ingestImageFiles(files, {
+    currentCount: pictures.items.length,
+    toast: (message) => showToast(message, 'warning'),
   });
+  if (accepted.length > 0) pictures.add(...accepted);
 }
 
 function bindChooser(): void {

@@ -2,6 +2,7 @@ import type { ComposerAction } from '../../../../shell/ui/page/conversation/comp
 import { DOUBLE_MS } from '../../../../shell/ui/page/conversation/presses';
 import { beginsWithFolder, isCommand, isKnown, runCommand } from '../commands/run-command';
 import { clearSent, composer, giveContentBack, typedContent } from '../composer/input-box';
+import { comingPictures } from '../composer/pictures';
 import { isJustAnswered } from '../confirm/cards';
 import { queueTask } from './queue';
 import { MAX_RUNNING, tasks } from './running-tasks';
@@ -15,8 +16,18 @@ const STOPPED = 'Agent 已取消。输入框已保留，可以修改后重新发
 /** Pictures and quotes are no remark: they go out as a task of their own. */
 const carriesMore = ({ pictures, quotes }: TaskContent): boolean => pictures.length > 0 || quotes.length > 0;
 
+let waitsForPictures = false;
+
 /** Enter, or the button beside the box. */
 export function submit(event?: Event): void {
+  const coming = comingPictures();
+  const isStop = event?.type === 'click' && nextAction().stops;
+  if (coming && !isStop) {
+    // Enter once more is impatience.
+    if (!waitsForPictures) void coming.finally(() => submitWithPictures(event));
+    waitsForPictures = true;
+    return;
+  }
   if (tasks.stopPreparing) {
     // Enter once more is impatience.
     if (event?.type === 'click') tasks.stopPreparing();
@@ -27,6 +38,13 @@ export function submit(event?: Event): void {
     if (!isJustAnswered()) stopFocused();
   } else if (isCommand(content.text)) void obey(content.text);
   else handOver(content);
+}
+
+/** Whoever has sent a picture that can't be read doesn't want to stop anything. */
+function submitWithPictures(event?: Event): void {
+  waitsForPictures = false;
+  const content = typedContent();
+  if (content.text || carriesMore(content)) submit(event);
 }
 
 /** To the agent. */
