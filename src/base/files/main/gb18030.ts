@@ -54,11 +54,14 @@ export function decodeGb18030(bytes: Buffer): string | null {
   let [common, others] = [0, 0];
   for (let i = 0; i < bytes.length; i++) {
     if (bytes[i]! < 0x80) continue;
-    if (isCommon(bytes[i]!, bytes[i + 1] ?? 0)) common++;
-    else others++;
-    i++;
+    const [lead, trail] = [bytes[i]!, bytes[i + 1] ?? 0];
+    // Emoji and the like have four bytes, and say nothing of the language.
+    const isLong = trail >= 0x30 && trail <= 0x39;
+    if (isCommon(lead, trail)) common++;
+    else if (!isLong) others++;
+    i += isLong ? 3 : 1;
   }
-  if (common < (common + others) * COMMON_SHARE) return null;
+  if (common === 0 || common < (common + others) * COMMON_SHARE) return null;
   try {
     const text = new TextDecoder('gb18030', { fatal: true, ignoreBOM: true }).decode(bytes);
     // What wouldn't come back as it was must not be written by it.

@@ -22,6 +22,13 @@ test.each<[string, before: Buffer, after: Buffer]>([
   expect(readUserText(path)!.replaceAll('\r', '')).toBe('笺\n好\n');
   changeUserText(path, (text) => `新${text.replace('好\n', '好💀\n')}`);
   expect(readFileSync(path)).toEqual(after);
+  expect(readUserText(path)!.replaceAll('\r', '')).toBe('新笺\n好💀\n');
+});
+
+test.each(['联通', '🎉'])('what could not be read back in the file’s own encoding gets another: %s', (text) => {
+  writeFileSync(path, gbk('\xbc\xe3\n\xba\xc3\n'));
+  changeUserText(path, () => text);
+  expect(readUserText(path)).toBe(text);
 });
 
 test('no other language is taken for Chinese, and no picture for a text', () => {

@@ -36,7 +36,11 @@ export function decodeUserText(bytes: Buffer): UserText | null {
 
 export function encodeUserText({ text, strays, encoding, hasMark }: UserText): Buffer {
   const whole = hasMark ? MARK + text : text;
-  if (encoding === 'gb18030') return encodeGb18030(whole);
+  if (encoding === 'gb18030') {
+    const bytes = encodeGb18030(whole);
+    // Nobody could tell the encoding of a text with hardly any Chinese in it.
+    return decodeUserText(bytes)?.text === whole ? bytes : Buffer.from(whole);
+  }
   if (encoding === 'utf-8') return encodeLossless({ text: whole, strays });
   const bytes = Buffer.from(whole, 'utf16le');
   return encoding === 'utf-16le' ? bytes : bytes.swap16();
