@@ -63,6 +63,19 @@ export function filesWrittenBy(started: StartedProgram, isWindows: boolean): Wri
   ];
 }
 
+/** The names of files that a program may put another text in the place of; some of them may not be there. */
+export function filesReplacedBy({ name, words }: StartedProgram): string[] {
+  const [options, operands] = [true, false].map((isWanted) =>
+    words.map(({ text }) => text).filter((text) => text.startsWith('-') === isWanted),
+  ) as [string[], string[]];
+  if (/^(?:tee|sponge)$/.test(name)) return options.some((text) => /^-(?:\w*a|-append)/.test(text)) ? [] : operands;
+  const destination = operands.at(-1);
+  if (!(COPYING.has(name) || MOVING.has(name)) || operands.length < 2) return [];
+  // In a folder they keep their names.
+  const names = operands.slice(0, -1).map((source) => source.replace(/^.*[\\/](?=.)/s, ''));
+  return [destination!, ...names.map((own) => `${destination}/${own}`)];
+}
+
 /** `start`: what stands before the name in the same word. */
 function certain(word: ShellWord, start = ''): WrittenFile {
   const path = start ? { text: word.text.slice(start.length), live: word.live.slice(start.length) } : word;

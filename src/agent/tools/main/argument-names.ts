@@ -42,6 +42,10 @@ function meantNames(name: string, known: readonly string[]): string[] {
 
 const isGiven = (value: unknown): boolean => (value ?? null) !== null;
 
+/** A "timeout" is in seconds for some. Nobody gives a program less than one. */
+const inMs = (timeout: unknown): unknown =>
+  isGiven(timeout) && Number(timeout) < 1000 ? Number(timeout) * 1000 : timeout;
+
 /** The arguments under the names that the tool has for them. What nobody understands keeps its name. */
 export function namedArguments({ properties }: InputSchema, args: JsonRecord): JsonRecord {
   const known = Object.keys(recordOf(properties));
@@ -50,7 +54,7 @@ export function namedArguments({ properties }: InputSchema, args: JsonRecord): J
   for (const [name, value] of Object.entries(args)) {
     if (known.includes(name)) continue;
     const meant = meantNames(name, known).find((other) => !isGiven(named[other]) || named[other] === value);
-    named[meant ?? name] = value;
+    named[meant ?? name] = plain(name) === 'timeout' && meant === 'timeout_ms' ? inMs(value) : value;
   }
   return named;
 }

@@ -56,9 +56,17 @@ test.skipIf(process.platform === 'win32')(
     expect((await one('file_write', write)).error).toContain('+ typed');
     await beside(() => other('file_write', { file_path: 'new.md', content: 'theirs' }));
     expect((await one('file_write', { file_path: 'new.md', content: 'mine' })).error).toContain('+ theirs');
-    writeFileSync(path('sum.md'), 'typed again\n');
-    expect((await one('bash', { command: 'cat > sum.md <<E\nmine\nE' })).error).toContain('+ typed again');
-    expect(text()).toBe('typed again\n');
+    for (const [i, command] of [
+      'cat > sum.md <<E\nmine\nE',
+      'echo mine | tee sum.md',
+      'cp add.sh sum.md',
+      'mv sub/sum.md .',
+    ].entries()) {
+      writeFileSync(path('sum.md'), `typed ${i}\n`);
+      expect((await one('bash', { command })).error).toContain(`+ typed ${i}`);
+      expect(text()).toBe(`typed ${i}\n`);
+    }
+    expect(await one('bash', { command: 'echo more | tee -a sum.md' })).toMatchObject({ success: true });
     await one('bash', { command: 'sh add.sh' });
     expect(await one('file_write', write)).toMatchObject({ success: true });
   },

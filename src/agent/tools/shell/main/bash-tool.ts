@@ -2,6 +2,8 @@ import { meantPath } from '../../../../base/files/main/paths';
 import { guardFromContext } from '../../../security/main/path-guard';
 import { auditRecord, getRulesSnapshot } from '../../../security/main/security';
 import { isWritten, parseShellLine } from '../../../security/shared/shell-line';
+import { startedPrograms } from '../../../security/shared/started-programs';
+import { filesReplacedBy } from '../../../security/shared/written-files';
 import type { ToolContext } from '../../main/context';
 import { checkWorkspace } from '../../main/guarded-path';
 import { seenFiles } from '../../main/seen-files';
@@ -22,13 +24,16 @@ const SHELL =
 
 const DEFAULT_TIMEOUT_MS = 600_000;
 
-/** `cat > a.md` is another way to write a file: what others have added to it stays. */
+/** `cat > a.md` and `cp b.md a.md` are other ways to write a file: what others have added to it stays. */
 async function refuseToReplaceNews(command: string, context: ToolContext): Promise<void> {
-  const words = parseShellLine(command, process.platform).commands.flatMap((part) => part.words);
-  for (const word of words) {
-    if (!isWritten(word) || word.redirect?.includes('>>')) continue;
-    const path = meantPath(context.workDir, word.text);
-    const refusal = await seenFiles(context).refusalToReplace(path, word.text);
+  const { commands } = parseShellLine(command, process.platform);
+  const redirected = commands.flatMap(({ words }) => words.filter((word) => isWritten(word)));
+  const names = [
+    ...redirected.filter(({ redirect }) => !redirect?.includes('>>')).map(({ text }) => text),
+    ...commands.flatMap(startedPrograms).flatMap(filesReplacedBy),
+  ];
+  for (const name of names) {
+    const refusal = await seenFiles(context).refusalToReplace(meantPath(context.workDir, name), name);
     if (refusal) throw new Error(refusal);
   }
 }

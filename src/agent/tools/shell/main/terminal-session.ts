@@ -1,18 +1,22 @@
 import type { IPty } from '@lydell/node-pty';
 import type { Dispose } from '../../../../base/data/shared/disposers';
 import { errorMessage } from '../../../../base/data/shared/objects';
+import { cutText } from '../../../../base/data/shared/text';
 import { ProcessGroup } from '../../../../base/process/main/process-group';
 import { onStop } from '../../../loop/main/run-end';
-import { checkWorkspace } from '../../main/guarded-path';
 import { CappedText } from './capped-text';
 import { shellLine } from './shell-command';
 
 const LIBRARY = '@lydell/node-pty';
+const COMMAND_LENGTH = 60;
 
 const sessions = new Map<string, TerminalSession>();
 let sequence = 0;
 
 export const sessionCount = (): number => sessions.size;
+/** For whoever hasn't begun them and has to close one. */
+export const sessionNames = (): string =>
+  [...sessions.values()].map(({ id, command }) => `${id}（${cutText(command, COMMAND_LENGTH, '…')}）`).join('、');
 export const findSession = (id: unknown): TerminalSession | undefined => sessions.get(String(id));
 
 /** Lets go of what nobody has used for long; there is no timer for it. */
@@ -31,13 +35,12 @@ export async function startSession(
     throw new Error(`加载 ${LIBRARY} 失败：${errorMessage(error)}`);
   });
   signal.throwIfAborted();
-  checkWorkspace(cwd);
   const { program, args, env } = shellLine(command);
   try {
     // Windows takes one line as it is, instead of putting quotes around each part.
     const line = process.platform === 'win32' ? args.join(' ') : args;
     const pty = spawn(program, line, { name: 'xterm-color', cols: 100, rows: 30, cwd, env });
-    const session = new TerminalSession(pty, timeoutMs);
+    const session = new TerminalSession(pty, command, timeoutMs);
     onStop(signal, () => session.close());
     return session;
   } catch (error) {
@@ -58,6 +61,7 @@ class TerminalSession {
 
   constructor(
     private readonly pty: IPty,
+    readonly command: string,
     private readonly timeoutMs: number,
   ) {
     this.group = new ProcessGroup(

@@ -57,7 +57,11 @@ onUnix('three sessions at most; an idle one goes with all that it started', asyn
   const first = await spawn('sleep 61 & sleep 60');
   await spawn('exit 0');
   await spawn('cat', { timeout_ms: 5e6 });
-  expect((await call({ action: 'spawn', command: 'ls' })).error).toContain('同时最多 3 个终端会话');
+  expect((await call({ action: 'spawn', command: 'ls', cwd: 'gone' })).error).toBe('目录不存在: gone');
+  const { error } = await call({ action: 'spawn', command: 'ls' });
+  expect(error).toContain('同时最多 3 个终端会话');
+  // Whoever hasn't begun it can close it.
+  expect(error).toContain(`${first}（sleep 61 & sleep 60）`);
   const { pid } = findSession(first)!;
   reapIdleSessions(Date.now() + 300_000);
   expect(sessionCount()).toBe(1);

@@ -2,15 +2,15 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { clamp } from '../../../../base/data/shared/numbers';
 import { errorMessage, type JsonRecord } from '../../../../base/data/shared/objects';
 import { trimmed } from '../../../../base/data/shared/text';
+import { kindOf } from '../../../../base/files/main/entry-kind';
 import { meantPath } from '../../../../base/files/main/paths';
 import type { ToolContext } from '../../main/context';
 import { checkWorkspace } from '../../main/guarded-path';
 import { failure, type ToolResult, toolClass } from '../../main/tool';
 import { lineFault } from './shell-command';
-import { findSession, reapIdleSessions, sessionCount, startSession } from './terminal-session';
+import { findSession, reapIdleSessions, sessionCount, sessionNames, startSession } from './terminal-session';
 
 const MAX_SESSIONS = 3;
-const TOO_MANY = `同时最多 ${MAX_SESSIONS} 个终端会话，请先 close 不再需要的会话`;
 const DEFAULT_TIMEOUT_MS = 300_000;
 const MAX_WAIT_MS = 15_000;
 const MAX_INPUT = 10_000; // characters
@@ -22,6 +22,15 @@ const DESCRIPTION = `操作会停下来等人回答的程序：安装时的 y/n�
 【何时用】用户要安装需要确认的东西、运行要交互的命令或走一遍向导时；bash 提示命令需要交互输入时。`;
 
 const folderOf = (cwd: unknown, workDir: string): string => meantPath(workDir, trimmed(cwd));
+
+/** Why no session can begin now; null for nothing. Throws when the workspace is gone. */
+function hindrance(cwd: unknown, workDir: string): ToolResult | null {
+  checkWorkspace(workDir);
+  if (kindOf(folderOf(cwd, workDir)) !== 'folder') return failure(`目录不存在: ${cwd}`);
+  if (sessionCount() < MAX_SESSIONS) return null;
+  return failure(`同时最多 ${MAX_SESSIONS} 个终端会话，请先 close 不再需要的会话。现在开着：${sessionNames()}`);
+}
+
 const nameOf = (sessionId: unknown): string => String(sessionId ?? '（未指定）');
 
 /** Drives programs that stop half-way and wait for an answer. */
@@ -57,8 +66,7 @@ export const TerminalTool = toolClass({
   },
   check({ action, sessionId, cwd }, { workDir }) {
     reapIdleSessions();
-    if (action === 'spawn') checkWorkspace(folderOf(cwd, workDir));
-    if (action === 'spawn' && sessionCount() >= MAX_SESSIONS) return failure(TOO_MANY);
+    if (action === 'spawn') return hindrance(cwd, workDir);
     return action === 'write' ? missingSession(sessionId) : null;
   },
   // Its folder is judged like any path; what the command names is found in the command.
@@ -73,9 +81,10 @@ async function spawn(
   { command, cwd, timeout_ms }: JsonRecord,
   { workDir, abortSignal }: ToolContext,
 ): Promise<ToolResult> {
-  if (sessionCount() >= MAX_SESSIONS) return failure(TOO_MANY);
   const folder = folderOf(cwd, workDir);
   try {
+    const hindered = hindrance(cwd, workDir);
+    if (hindered) return hindered;
     const { id, pid } = await startSession(
       String(command),
       folder,
