@@ -1,12 +1,14 @@
 import { type Dirent, readdirSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
+import { extname } from 'node:path';
 import { PathGuard } from '../../../security/main/path-guard';
 import { toolClass } from '../../main/tool';
 import { checkedPattern, linePattern } from '../shared/patterns';
 import { fileFilter } from './file-filter';
+import { isSupported } from './office-extract';
 import { fittingLines, inCourse, isSearchable, type SearchAnswer, type SearchCourse, searchedText } from './search';
 import { searchBeside } from './search-beside';
-import { denialCheck, isPassedEntry, noteOnWithheld, type SearchRoot, searchRoot, walk } from './walk';
+import { denialCheck, isPassedEntry, noteOnDocuments, noteOnWithheld, type SearchRoot, searchRoot, walk } from './walk';
 
 const DEFAULT_FILES = 20;
 const MAX_LINES_A_FILE = 10;
@@ -62,7 +64,12 @@ export const FileSearchTool = toolClass({
     if (!(await stat(root.folder).catch(() => null))) throw new Error(`Directory not found: ${dir_path}`);
     if (regex) checkedPattern(query, 'i');
     const search: Omit<TextSearch, 'course'> = { root, query, regex, ending, maxResults };
-    const { found: results, note, withheld } = await searchBeside<FileMatches>('file-search', search, context);
+    const {
+      found: results,
+      note,
+      withheld,
+      documents,
+    } = await searchBeside<FileMatches>('file-search', search, context);
     if (results.length === 0 && note) throw new Error(`其他文件里没有找到${note}`);
     const isFull = results.length >= maxResults;
     const more = ` — 已达上限 ${maxResults}，可能还有更多，请用更精确的查询词/目录/file_pattern 缩小范围`;
@@ -76,7 +83,7 @@ export const FileSearchTool = toolClass({
       total_files_found: results.length,
       truncated: isFull || note !== '',
       results,
-      message: `Found ${results.length} files containing "${query}"${where}${hint}${note}${noteOnWithheld(withheld)}`,
+      message: `Found ${results.length} files containing "${query}"${where}${hint}${note}${noteOnWithheld(withheld)}${noteOnDocuments(documents)}`,
     };
   },
 });
@@ -106,6 +113,7 @@ export function searchFiles({ root, query, regex, ending, maxResults, course }: 
   const results: FileMatches[] = [];
   const tooLarge: string[] = [];
   const withheld: string[] = [];
+  const documents: string[] = [];
   const entries = readdirSync(root.folder, { withFileTypes: true });
   const filter = ending ? fileFilter(root, patternOf(ending)) : null;
   const passesOver = (entry: Dirent): boolean => isPassedEntry(entry) && !filter?.names(entry.name);
@@ -115,6 +123,10 @@ export function searchFiles({ root, query, regex, ending, maxResults, course }: 
     if (!entry.isFile() || !(filter?.fits(below) ?? true)) continue;
     if (isDenied(path)) {
       withheld.push(root.prefix + below);
+      continue;
+    }
+    if (isSupported(extname(path))) {
+      documents.push(root.prefix + below);
       continue;
     }
     if (!isSearchable(path)) {
@@ -132,5 +144,5 @@ export function searchFiles({ root, query, regex, ending, maxResults, course }: 
       }),
     });
   }
-  return { found: results, tooLarge, withheld };
+  return { found: results, tooLarge, withheld, documents };
 }

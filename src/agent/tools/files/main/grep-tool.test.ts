@@ -54,6 +54,16 @@ test.each<[string, object, object]>([
   expect(await data(tool, { ...args })).toMatchObject(result);
 });
 
+test('what a search can’t find is told: texts in documents, and what goes over several lines', async () => {
+  const { data } = workspace({ 'a.md': '一\n二', '账/预算.XLSX': 'PK\0', '账/合同.pdf': '%PDF' });
+  const told = expect.stringMatching(/另有 2 个文件没有看：.*预算\.XLSX.*要用 file_read/);
+  expect(await data(tool, { pattern: '预算' })).toMatchObject({ numFiles: 0, truncated: false, content: told });
+  expect(await data(new FileSearchTool(), { query: '预算' })).toMatchObject({ total_files_found: 0, message: told });
+  const named = await data(tool, { pattern: '预算', path: '账/合同.pdf', output_mode: 'content' });
+  expect(named).toMatchObject({ content: expect.stringContaining('要用 file_read') });
+  expect(await data(tool, { pattern: '一\\n二' })).toMatchObject({ content: expect.stringContaining('一行一行') });
+});
+
 test('many files are searched side by side, and what was not searched is told', async () => {
   for (let i = 0; i < 5010; i++) add(`many/${i % 10}/f${i}.txt`, i % 7 === 0 ? 'x beta' : 'x');
   const { filenames } = await data<{ filenames: string[] }>(tool, { pattern: 'beta', path: 'many/3', head_limit: 0 });

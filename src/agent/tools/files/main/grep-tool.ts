@@ -2,11 +2,11 @@ import { existsSync } from 'node:fs';
 import type { ToolContext } from '../../main/context';
 import { readBeside } from '../../main/read-beside';
 import { toolClass } from '../../main/tool';
-import { checkedPattern } from '../shared/patterns';
+import { checkedPattern, namesBreak } from '../shared/patterns';
 import { type FileHits, type GrepCandidates, type GrepSearch, MAX_FOUND_CHARS } from './grep';
 import type { SearchAnswer } from './search';
 import { searchBeside } from './search-beside';
-import { noteOnWithheld, searchRoot } from './walk';
+import { noteOnDocuments, noteOnWithheld, searchRoot } from './walk';
 
 const DEFAULT_RESULTS = 250;
 /** Small enough that several threads share a project, large enough that each has something to do. */
@@ -73,10 +73,11 @@ export const GrepTool = toolClass({
     const filter = { glob: args.glob ?? '', type: args.type ?? '' };
     const { files, isNamed, isCut } = await readBeside<GrepCandidates>('grep-files', { root, filter }, context);
     const search = { files, isNamed, pattern, flags, limit, content, root };
-    const { hits, note, withheld } = await searchAll(search, context);
+    const { hits, note, withheld, documents } = await searchAll(search, context);
     if (hits.length === 0 && note) throw new Error(`其他文件里没有找到${note}`);
     const cut = isCut ? `（文件太多，只搜索了前 ${files.length} 个，请用 path、glob 或 type 缩小范围）` : '';
-    return REPORTS[mode](hits, limit, cut + note, noteOnWithheld(withheld));
+    const unseen = noteOnLines(pattern, hits) + noteOnWithheld(withheld) + noteOnDocuments(documents);
+    return REPORTS[mode](hits, limit, cut + note, unseen);
   },
 });
 
@@ -84,11 +85,11 @@ export const GrepTool = toolClass({
 async function searchAll(
   { files, ...search }: GrepSearch,
   context: ToolContext,
-): Promise<{ hits: FileHits[]; note: string; withheld: string[] }> {
+): Promise<{ hits: FileHits[]; note: string; withheld: string[]; documents: string[] }> {
   // One that was named may take its time.
   if (search.isNamed) {
-    const { found } = await readBeside<SearchAnswer<FileHits>>('grep', { files, ...search }, context);
-    return { hits: found, note: '', withheld: [] };
+    const { found, documents } = await readBeside<SearchAnswer<FileHits>>('grep', { files, ...search }, context);
+    return { hits: found, note: '', withheld: [], documents };
   }
   const isOver = new AbortController();
   const abortSignal = AbortSignal.any([context.abortSignal, isOver.signal]);
@@ -103,11 +104,16 @@ async function searchAll(
       hits: all.flatMap(({ found }) => found),
       note: all.map(({ note }) => note).join(''),
       withheld: all.flatMap(({ withheld }) => withheld),
+      documents: all.flatMap(({ documents }) => documents),
     };
   } finally {
     isOver.abort();
   }
 }
+
+/** An expression for several lines fits in none. */
+const noteOnLines = (pattern: string, hits: readonly FileHits[]): string =>
+  hits.length === 0 && namesBreak(pattern) ? '（是一行一行找的，跨行的内容要分开找，再用 context 看前后几行）' : '';
 
 const limitNote = (truncated: boolean, limit: number): string =>
   truncated ? `（已达上限 ${limit}，可能还有更多）` : '';

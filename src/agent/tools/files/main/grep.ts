@@ -1,8 +1,10 @@
 import { statSync } from 'node:fs';
+import { extname } from 'node:path';
 import { PathGuard } from '../../../security/main/path-guard';
 import type { NameFilter } from '../shared/name-filter';
 import { linePattern } from '../shared/patterns';
 import { fileFilter } from './file-filter';
+import { isSupported } from './office-extract';
 import { fittingLines, inCourse, isSearchable, type SearchAnswer, type SearchCourse, searchedText } from './search';
 import { denialCheck, type Found, isPassedFolder, type SearchRoot, walk } from './walk';
 
@@ -112,12 +114,17 @@ export function grep({
   const hits: FileHits[] = [];
   const tooLarge: string[] = [];
   const withheld: string[] = [];
+  const documents: string[] = [];
   let results = 0;
   let chars = 0;
   for (const { path, shown } of course ? inCourse(files, (file) => file.shown, course) : files) {
     if (results >= limit || chars > MAX_FOUND_CHARS) break;
     if (!isNamed && isDenied(path)) {
       withheld.push(shown);
+      continue;
+    }
+    if (isSupported(extname(path))) {
+      documents.push(shown);
       continue;
     }
     if (!isNamed && !isSearchable(path)) {
@@ -138,7 +145,7 @@ export function grep({
     hits.push({ path: shown, count: matches.length, blocks });
     results += content ? blocks.length : 1;
   }
-  return { found: hits, tooLarge, withheld };
+  return { found: hits, tooLarge, withheld, documents };
 }
 
 /** A line may be as long as its file: then what was found is shown with what stands around it. */

@@ -17,7 +17,7 @@ export async function searchBeside<T>(
   job: string,
   search: object,
   { abortSignal }: Pick<ToolContext, 'abortSignal'>,
-): Promise<{ found: T[]; note: string; withheld: string[] }> {
+): Promise<{ found: T[]; note: string } & Pick<SearchAnswer<T>, 'withheld' | 'documents'>> {
   const givenUp: string[] = [];
   for (;;) {
     const place = new Uint8Array(new SharedArrayBuffer(MAX_NAME));
@@ -25,8 +25,8 @@ export async function searchBeside<T>(
     const { signal, stop } = watch(place);
     try {
       const context = { abortSignal: AbortSignal.any([abortSignal, signal]) };
-      const { found, tooLarge, withheld } = await readBeside<SearchAnswer<T>>(job, { ...search, course }, context);
-      return { found, note: noteOn(course) + noteOnSizes(tooLarge), withheld };
+      const { found, tooLarge, ...unseen } = await readBeside<SearchAnswer<T>>(job, { ...search, course }, context);
+      return { found, note: noteOn(course) + noteOnSizes(tooLarge), ...unseen };
     } catch (error) {
       if (!signal.aborted) throw error;
       givenUp.push(nameIn(place));

@@ -14,6 +14,12 @@ test.each<[string, before: string, args: object, after: string]>([
     'v1=k1 v2=k2',
   ],
   ['the beginnings of lines', 'a\n\t b\n', { search: '(?m)^[[:blank:]]+', replace: '- ', regex: true }, 'a\n- b\n'],
+  [
+    'groups as others write them',
+    'k1=v1',
+    { search: '(\\w+)=(\\w+)', replace: `\\2=\${1}\\3`, regex: true },
+    'v1=k1\\3',
+  ],
   ['the first only', 'a a', { search: 'a', replace: '', global: false }, ' a'],
   ['several lines of a CR LF file', 'a;\r\nb;\r\n', { search: 'a;\nb', replace: 'c;\n\nd' }, 'c;\r\n\r\nd;\r\n'],
   ['lines with paths', 'C:\\r\r\nb\r\n', { search: 'C:\\r\nb', replace: 'D:\\r\nb' }, 'D:\\r\r\nb\r\n'],
@@ -39,6 +45,8 @@ test('counts and previews without writing', async () => {
   expect(await call(tool, { path: 'a.txt', search: 'z' })).toMatchObject({ replaced: 0, success: true });
   expect((await call(tool, { path: 'b.txt', search: 'x' })).error).toContain('不是 UTF-8 文本');
   expect((await call(tool, { path: 'c.txt', search: 'x' })).error).toBe('文件不存在: c.txt');
+  expect((await call(tool, { directory: 'a.txt', search: 'x' })).error).toContain('这是文件');
+  expect((await call(tool, { path: '.', search: 'x' })).error).toContain('这是目录');
   expect((await call(tool, { search: 'x' })).error).toBe('需要指定 path 或 directory 参数');
   expect((await call(tool, { search: '(', regex: true })).error).toMatch(/^正则表达式错误: /);
 });

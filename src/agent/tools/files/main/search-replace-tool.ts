@@ -1,6 +1,6 @@
-import { existsSync } from 'node:fs';
 import { errorMessage, type JsonRecord } from '../../../../base/data/shared/objects';
 import { escapeRegex } from '../../../../base/data/shared/text';
+import { kindOf } from '../../../../base/files/main/entry-kind';
 import { writeUserFile } from '../../../../base/files/main/user-file';
 import { severalAtOnce } from '../../../../base/process/main/breaks';
 import type { ToolContext } from '../../main/context';
@@ -66,7 +66,10 @@ function placeOf(args: JsonRecord, context: ToolContext): string {
   const place = args.directory || args.path;
   if (!place) throw new Error('需要指定 path 或 directory 参数');
   const path = guardedPath(context, String(place), 'write');
-  if (!existsSync(path)) throw new Error(`${args.directory ? '目录' : '文件'}不存在: ${place}`);
+  const kind = kindOf(path);
+  if (!kind) throw new Error(`${args.directory ? '目录' : '文件'}不存在: ${place}`);
+  if (args.directory && kind !== 'folder') throw new Error(`这是文件，不是目录，请改用 path: ${place}`);
+  if (!args.directory && kind === 'folder') throw new Error(`这是目录，不是文件，请改用 directory: ${place}`);
   return path;
 }
 
@@ -95,7 +98,17 @@ function replacementOf({ search, regex, global, replace }: JsonRecord): Replacem
   }
   const text = String(replace ?? '');
   // Without an expression the text is meant as it stands.
-  return { pattern, global: global !== false, replace: regex === true ? text : text.replaceAll('$', '$$$$') };
+  const meant = regex === true ? withOwnReferences(text, pattern) : text.replaceAll('$', '$$$$');
+  return { pattern, global: global !== false, replace: meant };
+}
+
+/** Elsewhere "$1" is written "\1" or "${1}". Where the expression has no such group, both stand for themselves. */
+function withOwnReferences(text: string, pattern: string): string {
+  const groups = compilePattern(`${pattern}|`, '').exec('')!.length - 1;
+  return text.replace(/(?<!\\)\\([1-9])|\$\{([1-9])\}/g, (written, ...[slashed, braced]) => {
+    const group = Number(slashed ?? braced);
+    return group <= groups ? `$${group}` : written;
+  });
 }
 
 async function replaceInFile(

@@ -26,6 +26,8 @@ export interface SearchAnswer<Found> {
   tooLarge: string[];
   /** Files that hold logins, or that the user's rules keep from searches, whatever stands in them. */
   withheld: string[];
+  /** Word, Excel and PDF files: their text has to be taken out first. */
+  documents: string[];
 }
 
 /** Tells outside where a search is, and what to leave out. */

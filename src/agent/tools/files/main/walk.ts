@@ -97,9 +97,14 @@ export function denialCheck(
 
 const MAX_NAMED = 5;
 
-/** What a search says of such files, so that the model can ask for one of them; "" for none. */
-export function noteOnWithheld(names: readonly string[]): string {
+/** What a search says of files that it hasn't looked into, so that the model can ask for one of them; "" for none. */
+function noteOnUnseen(names: readonly string[], about: string): string {
   if (names.length === 0) return '';
   const named = names.slice(0, MAX_NAMED).join('、') + (names.length > MAX_NAMED ? ' 等' : '');
-  return `（另有 ${names.length} 个文件没有看：${named}。里面可能有密钥，或者用户的安全规则要先问一声。需要哪一个，就指明它单独读）`;
+  return `（另有 ${names.length} 个文件没有看：${named}。${about}）`;
 }
+
+export const noteOnWithheld = (names: readonly string[]): string =>
+  noteOnUnseen(names, '里面可能有密钥，或者用户的安全规则要先问一声。需要哪一个，就指明它单独读');
+export const noteOnDocuments = (names: readonly string[]): string =>
+  noteOnUnseen(names, 'Word、Excel 和 PDF 里的文字搜不到，要用 file_read 打开看');
