@@ -1,7 +1,9 @@
 import { isRecord, type JsonRecord } from '../../../base/data/shared/objects';
-import { cutText } from '../../../base/data/shared/text';
+import { cutText, escapeRegex } from '../../../base/data/shared/text';
+import { CUT_MARK } from '../../tools/shared/tool-card';
 
 export const MAX_RESULT = 51_200; // characters
+const REST_MARK = '……（后面的太长，没有放进来）';
 /** Shorter texts are not worth a cut. */
 const MIN_CUT = 500;
 
@@ -11,7 +13,7 @@ export function resultText(result: unknown, max = MAX_RESULT): string {
   let text = JSON.stringify(result);
   while (text.length > max) {
     const place = longestText(fitting);
-    if (!place || place.text.length < MIN_CUT) return cutText(text, max, '……（后面的太长，没有放进来）');
+    if (!place || place.text.length < MIN_CUT) return cutText(text, max, REST_MARK);
     // Quotes and line breaks are longer in JSON than in the text.
     const share = place.text.length / JSON.stringify(place.text).length;
     let kept = place.text.length;
@@ -31,10 +33,10 @@ const gapMark = (missing: number | string): string =>
   `……（中间还有 ${missing} 字没有放进来，用 grep 或 bash 看需要的部分）……`;
 export const gapOf = (missing: number | string): string => `\n${gapMark(missing)}\n`;
 const GAP = new RegExp(gapOf('(\\d+)'));
-const MARK = new RegExp(gapMark('\\d+'));
+const MARK = new RegExp([gapMark('\\d+'), REST_MARK, escapeRegex(CUT_MARK)].join('|'));
 /** How much a text has lost of its middle before. */
 export const missingIn = (text: string): number => Number(GAP.exec(text)?.[1] ?? 0);
-/** What stands for the middle in a text that was copied from a result; undefined for others. */
+/** What stands for the middle or the rest in a text that was copied from a result; undefined for others. */
 export const markIn = (text: string): string | undefined => MARK.exec(text)?.[0];
 
 function withoutMiddle(text: string, kept: number): string {

@@ -7,6 +7,7 @@ import { type ModelServer, type Script, startModelServer } from '../../../../e2e
 import type { AgentProgressEvent, SensitiveRule } from '../../../shell/bridge/shared/types';
 import { initSecurity } from '../../security/main/security';
 import { FAILED_PLACEHOLDER } from '../../security/shared/session-map';
+import { resultText } from '../../tools/shared/tool-card';
 import { gapOf } from './result-text';
 
 const reverse = (text: string): string => [...text].reverse().join('');
@@ -177,6 +178,7 @@ test('a text that only stands for something is written nowhere', async () => {
     write('[[SEC:0099]]'),
     write(`${FAILED_PLACEHOLDER}!`),
     write(`第一行${gapOf(34_329)}最后一行`),
+    write(resultText('字'.repeat(2000))),
     write('still uses [[SEC:0042]]'),
     { text: ['好'] },
   );
@@ -185,7 +187,8 @@ test('a text that only stands for something is written nowhere', async () => {
   expect(results.map(({ content }) => JSON.parse(String(content)).error)).toEqual([
     '内容里有已失效的占位符，请重新读取原文后再写',
     '文件里有一部分没有给你看，请用 file_edit 只改其余部分',
-    expect.stringContaining('中间缺了一截'),
+    expect.stringContaining('缺了一截：「……（中间还有 34329 字'),
+    expect.stringContaining('缺了一截：「...（内容已截断）」'),
     null,
   ]);
   expect(readFileSync(at('doc.txt'), 'utf8')).toBe('still uses [[SEC:0042]]');

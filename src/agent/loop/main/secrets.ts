@@ -32,8 +32,8 @@ const NOT_REMEMBERED = '没有记下：里面有没给你看的内容，号码�
 const WITHHELD = '文件里有一部分没有给你看，请用 file_edit 只改其余部分';
 const WITHHELD_ELSEWHERE = '这里面有一部分没有给你看，没法照原样交出去：去掉它再来，或者请用户自己填';
 
-const INCOMPLETE =
-  '这段文字中间缺了一截：「中间还有……字没有放进来」说的是你没读到的部分，照着写会把它丢掉。请用 file_edit 只改需要的地方，或者先把缺的部分读出来';
+const incomplete = (mark: string): string =>
+  `这段文字缺了一截：「${mark}」说的是你没读到的部分，照着写会把它丢掉。请用 file_edit 只改需要的地方，或者先把缺的部分读出来`;
 
 /** The tokens of tasks that can go on, until the application ends. */
 const openTasks = new Map<string, SessionMap>();
@@ -142,7 +142,7 @@ export class Secrets {
     if (LASTING.has(tool) && tokensIn(text).length > 0) return NOT_REMEMBERED;
     if (tokensIn(text).some((token) => !this.map.pairs.has(token) && !current.includes(token))) return STALE;
     const mark = markIn(text);
-    if (mark && !current.includes(mark)) return INCOMPLETE;
+    if (mark && !current.includes(mark)) return incomplete(mark);
     const isWithheld = [DENIED_PLACEHOLDER, FAILED_PLACEHOLDER].some(
       (mark) => text.includes(mark) && !current.includes(mark),
     );

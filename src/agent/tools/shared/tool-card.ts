@@ -29,8 +29,11 @@ const HEAD_PROMPT = 60;
 const PROMPT = 100;
 const MAX_RESULT = 1000;
 
+/** Stands for the rest of a text. */
+export const CUT_MARK = '...（内容已截断）';
+
 /** A text of a finished call, as a task is told of it. */
-export const resultText = (value: string): string => cutText(value, MAX_RESULT, '\n...（内容已截断）');
+export const resultText = (value: string): string => cutText(value, MAX_RESULT, `\n${CUT_MARK}`);
 
 const text = (...values: unknown[]): string => String(values.find((value) => value != null && value !== '') ?? '');
 const listed = (value: unknown, unit: string): string | undefined =>
