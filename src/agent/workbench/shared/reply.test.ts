@@ -28,12 +28,13 @@ test('the summary behind the marker becomes fields', () => {
 
 test('code and lists stand in the summary as they were written', () => {
   const code = '```yaml\nsteps:\n  - run: x\n\n  建议: 留着\n```';
-  const summary = `做了什么：\n${code}\n\n修改的文件：\n    - a.md\n      - b.md\n\n建议：\n再看看`;
+  const summary = `做了什么：\n${code}\n\n修改的文件：\n    - a.md\n      - b.md\n\n验证结果：\n\n    a:\n      b\n\n建议：\n  再看看`;
   expect(parseTaskSummaryFields(summary)).toEqual({
     lead: '',
     rows: [
       { label: '做了什么', value: code },
       { label: '修改的文件', value: '- a.md\n  - b.md' },
+      { label: '验证结果', value: '    a:\n      b' },
       { label: '下一步建议', value: '再看看' },
     ],
   });

@@ -85,10 +85,14 @@ function openFence(line: string, open: string): string {
   return fence.startsWith(open) && line.trim() === fence ? '' : open;
 }
 
+const LISTED = /^\s*(?:[-*+]|\d+[.)])\s/;
+
 /** Lines as they were written, but for what all of them are indented by: too much of that would make code of a list. */
 function block([first = '', ...rest]: readonly string[]): string {
-  const indents = rest.filter((line) => line.trim()).map((line) => line.search(/\S/));
-  const shared = Math.min(...indents);
+  const written = rest.filter((line) => line.trim());
+  // Behind a blank line it is code.
+  const isCode = rest[0]?.trim() === '' && !LISTED.test(written[0] ?? '');
+  const shared = isCode ? 0 : Math.min(...written.map((line) => line.search(/\S/)));
   return [first.trimStart(), ...rest.map((line) => line.slice(shared))]
     .join('\n')
     .replace(/^(?:\s*\n)+/, '')
