@@ -92,9 +92,9 @@ test('a day has one summary, into which each fragment is worked once', async () 
 });
 
 test('two tasks that end together are both in the summary', async () => {
-  const { summarize, asked } = memory({}, '- 甲', '- 甲和乙');
+  const { summarize, asked } = memory({}, '- 甲事', '- 甲事和乙事');
   await Promise.all([summarize('甲'.repeat(50)), summarize('乙'.repeat(50))]);
-  expect(asked[1]).toMatch(/已有摘要\n\n- 甲\n/);
+  expect(asked[1]).toMatch(/已有摘要\n\n- 甲事\n/);
 });
 
 test('old days become one text; what fails stays for the next time', async () => {
@@ -148,6 +148,32 @@ test.each([
   expect(await fold()).toMatchObject({ folded: [], failed: ['2026-02-01'] });
   expect(await summarize(`用户：${DAY.repeat(3)}`)).toMatchObject({ ok: false, error: expect.stringMatching(/./) });
   for (const [name, text] of Object.entries(files)) expect(read(name)).toBe(text);
+});
+
+test.each([
+  [
+    'a talk in another language',
+    '',
+    '用户：My sister is vegetarian, plan three days of food and museums in Shanghai.',
+    '- 用户的姐妹是素食者，安排了三天的美食和博物馆行程',
+  ],
+  ['other words', '', `用户：老睡不着，夜里两三点还醒着。${'给我出个主意。'.repeat(5)}`, '- 用户近期失眠，影响工作状态'],
+  [
+    'fewer words for each point',
+    KNOWN,
+    `用户：${DAY.repeat(3)}`,
+    '- 用户在杭州做前端\n- 对花生过敏\n- 养了猫\n- 打算五月去京都两周',
+  ],
+])('notes on a talk are kept: %s', async (_what, before, said, notes) => {
+  const { summarize, read } = memory(before ? { [`daily/${TODAY}.md`]: `## ${TODAY}\n\n${before}\n` } : {}, notes);
+  expect(await summarize(said)).toMatchObject({ ok: true });
+  expect(read(`daily/${TODAY}.md`)).toBe(`## ${TODAY}\n\n${notes}\n`);
+});
+
+test('a talk of which nothing is worth keeping leaves no summary', async () => {
+  const { summarize, names } = memory({}, '- 无');
+  expect(await summarize('用户：今天星期几？'.repeat(9))).toMatchObject({ ok: true });
+  expect(names()).toEqual([]);
 });
 
 test('what a model says around its notes is not remembered', async () => {

@@ -4,6 +4,7 @@ import { localDateStr } from '../../../../base/data/shared/dates';
 import { replaceFileSync } from '../../../../base/files/main/atomic';
 import { safeRead } from '../../../../base/files/main/text-file';
 import { type ChatTurn, callUtilityModel, type UtilityCallResult } from '../../../../chat/models/main/utility-model';
+import { pairsOf } from '../../shared/tokenize';
 import { computeFingerprint, getPaths, type MemoryCall, memoryQueue, readDailyBody } from './files';
 import { canReplace, LOSES, NO_NOTES, notesIn } from './next-text';
 
@@ -83,7 +84,11 @@ async function summarize(
   if (!isWanted()) return { ok: false, skipped: true, usage, model, local };
   const body = notesIn(reply.text, MAX_DAILY_BODY_CHARS, `${before}\n${fragment}`);
   if (!body) return { ok: false, error: reply.text.trim() ? NO_NOTES : '摘要模型返回空内容', usage, model, local };
-  if (!canReplace(body, before, fragment)) return { ok: false, error: LOSES, usage, model, local };
+  // "- 无": nothing of it is worth keeping.
+  if (!before && pairsOf(body).size === 0) return { ok: true, skipped: true, usage, model, local };
+  // The first notes replace nothing. They name the user, as they should, also of a talk in another language.
+  const isFirst = !before && body.includes('用户');
+  if (!isFirst && !canReplace(body, before, fragment)) return { ok: false, error: LOSES, usage, model, local };
   replaceFileSync(path, `## ${date}\n\n${body}\n`);
   replaceFileSync(`${path}.fingerprint`, fingerprint);
   console.info(`[memory] 当日摘要已更新 daily/${date}.md（${body.length} 字，模型来源: ${source}）`);

@@ -9,16 +9,16 @@ const POINT = /^\s*(?:\*\s|[-•·–—]|\d+[.、)）])\s*\S/;
 export const NO_NOTES = '模型没有给出摘要';
 export const LOSES = '新的摘要丢掉了原有的内容，没有采用';
 
-/** The share that has to stay of a text's length and of its facts. */
+/** The share that has to stay of a text's length and of its points. */
 const LENGTH_LEFT = 1 / 3;
-const FACTS_LEFT = 1 / 2;
-/** The shares of words that a fact, and a whole text, have in common at least with where they come from. */
+const POINTS_LEFT = 1 / 2;
+/** The shares of words that a clause, and a whole text, have in common at least with where they come from. */
 const KEPT = 0.15;
 const OWN = 0.1;
 /** Of a line without a bullet. */
 const TOLD = 0.4;
-/** Of fewer facts a single change may replace most; of fewer pairs nothing is told by those that are shared. */
-const MANY_FACTS = 3;
+/** Of fewer points a single change may replace most; of fewer pairs nothing is told by those that are shared. */
+const MANY_POINTS = 3;
 const SOME_PAIRS = 6;
 
 /** What a model has noted down of a text, in whole lines, without what it says around that; "" where it only talks. */
@@ -36,14 +36,25 @@ export function notesIn(reply: string, maxChars: number, told: string): string {
   return end > maxChars / 2 ? notes.slice(0, end).trimEnd() : cutText(notes, maxChars);
 }
 
+/** What a text says, point by point: of each clause its pairs. */
+const pointsOf = (text: string): ReadonlySet<string>[][] =>
+  text
+    .split(/[\n。；;！？!?]+/)
+    .map((point) =>
+      clausesOf(point)
+        .map(pairsOf)
+        .filter(({ size }) => size > 0),
+    )
+    .filter((clauses) => clauses.length > 0);
+
 /** Whether notes may take the place of a text that was made anew with `added`: they still hold what it says. */
 export function canReplace(next: string, before: string, added: string): boolean {
   if (next.length < before.length * LENGTH_LEFT) return false;
   const pairs = pairsOf(next);
-  if (pairs.size >= SOME_PAIRS && shareIn(pairsOf(`${before}\n${added}`), pairs) < OWN) return false;
-  const facts = clausesOf(before)
-    .map(pairsOf)
-    .filter(({ size }) => size > 0);
-  const kept = facts.filter((fact) => shareIn(pairs, fact) >= KEPT);
-  return facts.length < MANY_FACTS || kept.length > facts.length * FACTS_LEFT;
+  const points = pointsOf(before);
+  // Notes are short: of a point they may leave out what was said besides.
+  const kept = points.filter((clauses) => clauses.some((clause) => shareIn(pairs, clause) >= KEPT));
+  const isStrange = pairs.size >= SOME_PAIRS && shareIn(pairsOf(`${before}\n${added}`), pairs) < OWN;
+  if (isStrange && kept.length === 0) return false;
+  return points.length < MANY_POINTS || kept.length > points.length * POINTS_LEFT;
 }
