@@ -63,11 +63,15 @@ export async function runScript({ source, name, args, port }: ScriptJob): Promis
   });
 }
 
+/** A script as models write it into a reply. */
+const FENCED = /^\s*```\w*\n(.*)\n\s*```\s*$/s;
+
 /**
  * A single expression gives its value, also without "return", and so does the last statement of a script that neither
  * waits nor returns, such as "main();". Models write functions, too, and expect them to run.
  */
-function compile(vm: QuickJSContext, { source, name }: Pick<ScriptJob, 'source' | 'name'>) {
+function compile(vm: QuickJSContext, { source: written, name }: Pick<ScriptJob, 'source' | 'name'>) {
+  const source = FENCED.exec(written)?.[1] ?? written;
   const bodyOf = (body: string) =>
     vm.evalCode(
       `(async function (agent, parallel, pipeline, log, phase, args, console) { 'use strict'; ${body}\n})`,

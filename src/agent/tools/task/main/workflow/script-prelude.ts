@@ -17,13 +17,15 @@ export const PRELUDE = `
       const { prompt, ...more } = typeof asked === 'object' && asked !== null ? asked : { prompt: asked };
       const text = typeof prompt === 'string' || typeof prompt === 'number' ? String(prompt).trim() : '';
       if (!text) throw new Error('agent 需要一段写给子代理的文字，如 agent("任务") 或 agent({ prompt: "任务" })');
+      if (text.includes('[object Promise]')) throw new Error('写给子代理的文字里有还没等到的结果，前面少了 await');
       const id = ++lastId;
       calls.set(id, { resolve, reject });
       const options = { ...more, ...given };
       if (!send(JSON.stringify({ type: 'agent', id, text, options }))) throw new Error('workflow 脚本发出的内容太多');
     });
   const parallel = async (works) => {
-    if (!Array.isArray(works))
+    const isWork = (work) => typeof work === 'function' || typeof work?.then === 'function';
+    if (!Array.isArray(works) || (works.length > 0 && !works.some(isWork)))
       throw new Error('parallel 需要函数数组，如 [() => agent("任务1"), () => agent("任务2")]');
     return Promise.all(works.map(async (work) => (typeof work === 'function' ? work() : work)));
   };
@@ -32,7 +34,7 @@ export const PRELUDE = `
     if (stages.length === 0) throw new Error('pipeline 至少需要一个 stage');
     const results = [];
     for (const [index, item] of items.entries()) {
-      let value = item;
+      let value = await item;
       for (const stage of stages) value = await stage(value, item, index);
       results.push(value);
     }
@@ -40,13 +42,20 @@ export const PRELUDE = `
   };
   const log = (message) => tell('log', String(message));
   const phase = (title) => tell('phase', String(title));
-  const console = { log: (...parts) => tell('console', parts.map(String).join(' ')) };
+  const report = (...parts) => tell('console', parts.map(String).join(' '));
+  const console = { log: report, info: report, warn: report, error: report, debug: report };
 
+  /** JSON knows neither these nor what is in them. */
+  const plain = (_name, value) => {
+    if (value instanceof Map) return Object.fromEntries(value);
+    if (value instanceof Set) return [...value];
+    return value instanceof Error ? value.message : value;
+  };
   const jsonOf = (value) => {
     if (value === undefined || value === null) return 'null';
     if (typeof value === 'function') return '"[function]"';
     try {
-      return JSON.stringify(value) ?? JSON.stringify(String(value));
+      return JSON.stringify(value, plain) ?? JSON.stringify(String(value));
     } catch {
       return JSON.stringify(String(value));
     }

@@ -23,6 +23,12 @@ test.each<[string, unknown]>([
     'const bad = [{ task: "A" }, "", null, ["A"], undefined]; let no = 0; for (const one of bad) await agent(one).catch(() => no++); return no',
     5,
   ],
+  ['return parallel(["A", "B"]).catch((error) => error.message)', expect.stringContaining('需要函数数组')],
+  ['return agent("see " + agent("A")).catch((error) => error.message)', expect.stringContaining('少了 await')],
+  ['return pipeline([agent("X")], (v) => agent(v + "!"))', ['x!']],
+  ['const found = new Map(); found.set("a", new Set([await agent("A")])); return found', { a: ['a'] }],
+  ['console.error("没找到"); return Promise.allSettled([parallel(1)])', [{ reason: expect.stringContaining('parallel') }]],
+  ['```js\nreturn await agent("A")\n```', 'a'],
   ['return pipeline(["X", "Y"], (v, item, i) => agent(v + i), (v, item) => v + item)', ['x0X', 'y1Y']],
   ['let all = ""; for (const file of args.files) all += await agent(file); return all', 'onetwo'],
   [
