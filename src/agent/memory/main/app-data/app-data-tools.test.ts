@@ -146,13 +146,14 @@ test('new tasks stand in the list at once, beside what a page has just changed',
     { text: 'x', priority: 'urgent' },
     { text: 'x', period: 'week' },
     { text: 'x', repeat: 'yearly' },
+    { text: 'x', repeat: { type: 'weekly', interval: 1, until: null, days: [1, 3] } },
     { text: 'x', due: '2026-03-06' },
   ];
   const result = await write('add_tasks', items);
   await waiting;
   expect(result).toMatchObject({
     message:
-      '已写入任务清单：新增 3 条待办，跳过 10 条（校验未过）。新任务会立即出现在用户的任务列表里（来源标记为 agent）。',
+      '已写入任务清单：新增 3 条待办，跳过 11 条（校验未过）。新任务会立即出现在用户的任务列表里（来源标记为 agent）。',
   });
   expect((result.data as { skipped: { reason: string }[] }).skipped.map(({ reason }) => reason)).toEqual([
     '条目必须是对象',
@@ -164,6 +165,7 @@ test('new tasks stand in the list at once, beside what a page has just changed',
     'priority 只能是 high/medium/low',
     'period 只能是 daily/weekly/monthly',
     'repeat：只能按天、按周或按月重复',
+    expect.stringMatching(/^repeat 里没有 days/),
     '没有 due 这个字段，可以写的有：text、dueDate、time、priority、period、repeat',
   ]);
   const ms = NOW.getTime();
@@ -183,7 +185,7 @@ test('new tasks stand in the list at once, beside what a page has just changed',
   ]);
   expect(new Set(tasks().map(({ id }: { id: string }) => id)).size).toBe(4);
   expect(audit()).toMatchObject([
-    { actor: 'agent', action: 'add_tasks', added: [{ text: '背单词' }, {}, {}], skippedCount: 10 },
+    { actor: 'agent', action: 'add_tasks', added: [{ text: '背单词' }, {}, {}], skippedCount: 11 },
   ]);
 });
 

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { isDay } from '../../../../base/data/shared/dates';
-import { errorMessage, isRecord, type JsonRecord } from '../../../../base/data/shared/objects';
+import { errorMessage, isRecord, type JsonRecord, recordOf } from '../../../../base/data/shared/objects';
 import { cutText } from '../../../../base/data/shared/text';
 import { appendLineSync } from '../../../../base/files/main/atomic';
 import { PERIODS, periodIn, repeatOf } from '../../../../chat/actions/shared/task-fields';
@@ -18,6 +18,8 @@ const TIME_RE = /^(?:[01]\d|2[0-3]):[0-5]\d$/;
 
 /** What an item may say. All else is refused: who is told of success would think that it was done. */
 const NEW_FIELDS = ['text', 'dueDate', 'time', 'priority', 'period', 'repeat'];
+/** What `repeatOf` reads of a rule. */
+const RULE = ['type', 'frequency', 'unit', 'interval'];
 const CHANGED_FIELDS = ['id', 'text', 'completed', 'dueDate', 'time', 'priority'];
 
 const DESCRIPTION = `Write the user's data in the Lorwen client. A strict whitelist holds: only the task list (dataset "tasks").
@@ -119,6 +121,10 @@ function validateTaskFields(item: unknown): string | null {
 
 function refusalOfRhythm({ period, repeat }: JsonRecord): string | null {
   if (period != null && !periodIn(period)) return `period 只能是 ${Object.keys(PERIODS).join('/')}`;
+  const [unknown] = Object.entries(recordOf(repeat)).filter(
+    ([name, value]) => !RULE.includes(name) && `${value ?? ''}`,
+  );
+  if (unknown) return `repeat 里没有 ${unknown[0]}，只有 type 和 interval。每周一和周三要写成两条，各有自己的 dueDate`;
   try {
     const isRead = repeat == null || repeat === 'none' || repeatOf(repeat) !== null;
     return isRead ? null : 'repeat 要写成 daily/weekly/monthly，或 { type, interval }';

@@ -157,7 +157,12 @@ test.each([
     '用户：My sister is vegetarian, plan three days of food and museums in Shanghai.',
     '- 用户的姐妹是素食者，安排了三天的美食和博物馆行程',
   ],
-  ['other words', '', `用户：老睡不着，夜里两三点还醒着。${'给我出个主意。'.repeat(5)}`, '- 用户近期失眠，影响工作状态'],
+  [
+    'other words',
+    '',
+    `用户：老睡不着，夜里两三点还醒着。${'给我出个主意。'.repeat(5)}`,
+    '- 用户近期失眠，影响工作状态',
+  ],
   [
     'fewer words for each point',
     KNOWN,

@@ -100,6 +100,13 @@ test('a long fact keeps no half of a number', async () => {
   expect(store.listFacts().facts).toMatchObject([{ content: `${'长'.repeat(493)}139****` }]);
 });
 
+test('facts may come as plain texts', async () => {
+  const { archive, scan, store } = sessions('["用户喜欢乌龙茶"]');
+  archive('msg_1', LONG);
+  await scan();
+  expect(store.listFacts().facts).toMatchObject([{ content: '用户喜欢乌龙茶', tags: [] }]);
+});
+
 test('without a model or folders there is no scan', async () => {
   const { scan } = sessions();
   expect(await scan({ apiConfig: {} })).toMatchObject({ ok: false, error: '小工具模型未配置，跳过 deep-memory 扫描' });

@@ -89,7 +89,7 @@ export async function extractFacts(
   // Each fact stands for itself: those that came whole are good, though the list isn't.
   const told = reply.ok ? parseFactsFromLLM(reply.text) : wholeObjects(reply.soFar ?? '');
   if (!reply.ok && told.length === 0) throw new Error(reply.error || '事实提取模型调用失败');
-  const facts = recordsOf(told)
+  const facts = recordsOf(told.map((fact) => (typeof fact === 'string' ? { content: fact } : fact)))
     .map(({ content, tags }: { content?: unknown; tags?: unknown }) => ({
       content: withoutThoughts(String(content ?? '')).trim(),
       tags: (Array.isArray(tags) ? tags : []).map((tag) => String(tag).trim()).filter(isShort),

@@ -18,7 +18,8 @@ test('a question is shown as it can be read, and its answer comes back', async (
   const shown: unknown[][] = [];
   const options = [' 甲 ', '', null, 2, { label: '丙', description: '…' }, '丁', '戊'];
   const answer = await ask(userAt(shown), { question: '问'.repeat(301), options, allow_text: 'true' });
-  expect(answer).toMatchObject({ success: true, message: '用户选择了「丁」', data: { answer: '丁' } });
+  const data = { answer: '丁', note: expect.stringMatching(/没有看到：戊$/) };
+  expect(answer).toMatchObject({ success: true, message: '用户选择了「丁」', data });
   expect(shown).toEqual([[`${'问'.repeat(299)}…`, ['甲', '2', '丙', '丁'], true]]);
 });
 

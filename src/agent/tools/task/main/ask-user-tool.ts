@@ -32,7 +32,8 @@ export const AskUserTool = toolClass({
   async implementation(args, context) {
     const question = textOf(args.question);
     if (!question) return failure('ask_user 需要非空的 question（要问用户的问题，一句话）');
-    const options = args.options.map(optionOf).filter(Boolean).slice(0, MAX_OPTIONS);
+    const given = args.options.map(optionOf).filter(Boolean);
+    const options = given.slice(0, MAX_OPTIONS);
     if (options.length === 0) return failure('ask_user 需要 options（选项数组，至少 1 项、最多 4 项）');
 
     const asked = context._askUserCount ?? 0;
@@ -49,7 +50,9 @@ export const AskUserTool = toolClass({
       const note = '用户未作选择。请自行决策并在总结中说明你的选择。';
       return { success: true, message: '用户取消了本次提问', data: { cancelled: true, note } };
     }
-    return { success: true, message: `用户选择了「${answer}」`, data: { answer } };
+    const unseen = given.slice(MAX_OPTIONS).join('、');
+    const note = unseen && `卡片上只有前 ${MAX_OPTIONS} 项，用户没有看到：${unseen}`;
+    return { success: true, message: `用户选择了「${answer}」`, data: { answer, ...(note && { note }) } };
   },
 });
 

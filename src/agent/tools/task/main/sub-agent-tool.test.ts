@@ -32,10 +32,7 @@ test('each sub-task has its entry, in the order of the tasks', async () => {
 });
 
 test.each<[object, object]>([
-  [
-    { mode: 'single', prompt: 'x' },
-    { success: true, result: 'did x', elapsed_ms: 5, message: '子任务完成' },
-  ],
+  [{ prompt: 'x' }, { success: true, result: 'did x', elapsed_ms: 5, message: '子任务完成' }],
   [
     { mode: 'single', prompt: 'fail' },
     { success: false, result: '没成', message: '子任务失败: 没成' },
@@ -55,6 +52,10 @@ test.each<[object, object]>([
   [
     { mode: 'pipeline', tasks: ['a', 'b'] },
     { success: true, result: 'did b\n\n【上一步的结果】\ndid a' },
+  ],
+  [
+    { mode: 'parallel', tasks: [{ prompt: 'a', context: 'b', files: ['c'] }] },
+    { results: [{ result: 'did a\n\ncontext: b\n\nfiles: ["c"]' }] },
   ],
   [
     { mode: 'pipeline', tasks: tasks('fail', 'b') },

@@ -27,7 +27,7 @@ export const SubAgentTool = toolClass({
         type: 'string',
         enum: ['parallel', 'pipeline', 'single'],
         default: 'single',
-        description: 'The execution mode',
+        description: 'The execution mode, default single',
       },
       tasks: {
         items: { type: 'object', properties: { prompt: { type: 'string' } }, required: ['prompt'] },
@@ -38,17 +38,16 @@ export const SubAgentTool = toolClass({
       max_turns: { type: 'number', description: "Turn limit of each sub-agent, default the parent agent's limit" },
       timeout: { type: 'number', description: 'Time limit of each sub-agent in ms, default 1800000 (30 minutes)' },
     },
-    required: ['mode'],
   },
   faultIn(args) {
-    if (args.mode === 'single') return trimmed(args.prompt) ? null : 'single 模式需要 prompt 参数';
+    if ((args.mode ?? 'single') === 'single') return trimmed(args.prompt) ? null : 'single 模式需要 prompt 参数';
     const tasks = tasksOf(args);
     return typeof tasks === 'string' ? tasks : null;
   },
   implementation: (args, context) => {
     const { subAgentPool } = context;
     if (!subAgentPool) return failure('子 Agent 系统未初始化。请重启Lorwen以启用并行能力。');
-    return { single, parallel, pipeline }[args.mode](args, subAgentPool, context);
+    return { single, parallel, pipeline }[args.mode ?? 'single'](args, subAgentPool, context);
   },
 });
 

@@ -3,7 +3,7 @@ import type { JsonRecord } from '../../../../../base/data/shared/objects';
 import { trimmed } from '../../../../../base/data/shared/text';
 import type { ToolContext } from '../../../main/context';
 import { failure, type ToolResult, toolClass } from '../../../main/tool';
-import { type ExecutionPlan, plainText } from './plan';
+import { type ExecutionPlan, plainText, planOf } from './plan';
 import { PlanFiles } from './plan-files';
 import { PlanMode, type PlannerAnswer } from './plan-mode';
 import { runPlanViaWorkflow } from './plan-workflow';
@@ -127,6 +127,7 @@ function list(_args: JsonRecord, { workDir }: ToolContext): ToolResult {
 
 function save({ plan, plan_file }: JsonRecord, { workDir }: ToolContext): ToolResult {
   if (!plan) return failure('save 操作需要 plan 参数');
+  if (!planOf(plan)?.steps.length) return failure('没有保存：计划中没有步骤，steps 要是一个数组');
   const filename = trimmed(plan_file) || `plan-${Date.now()}.json`;
   const saved_to = new PlanFiles(workDir).savePlan(plan as object, filename);
   return { success: true, saved_to, filename, message: `计划已保存: ${filename}` };

@@ -44,7 +44,7 @@ test('a plan is found in whatever the model wraps around it; anything else is a 
   for (const reply of [`好的：\n\`\`\`json\n${json}\n\`\`\`\n请看`, json, `计划 ${json} 完`])
     expect(parsePlan(reply)).toEqual(plan);
   for (const reply of ['null', '5', '[]', '做不到', '{"steps": 3}']) expect(parsePlan(reply).steps).toEqual([]);
-  expect(parsePlan('{"steps": [{"id": 0}, "x", {}]}').steps).toEqual([{ id: 1 }, { id: 2 }]);
+  expect(parsePlan('{"steps": [{"id": 0}, "测", 5]}').steps).toEqual([{ id: 1 }, { id: 2, title: '测' }]);
 });
 
 test('the planner sees the task, the folder and no secret; its plan becomes the current one', async () => {
@@ -183,6 +183,7 @@ test('plans are kept in the workspace and nowhere else', async () => {
   const { context, call } = taskWith();
   expect(await call({ action: 'list' })).toMatchObject({ plans: [], message: '暂无已保存的计划' });
   expect((await call({ action: 'save', plan })).message).toMatch(/^计划已保存: plan-\d+\.json$/);
+  expect(await call({ action: 'save', plan: { steps: '读、改' } })).toMatchObject({ success: false });
   await call({ action: 'save', plan, plan_file: 'a.json' });
   const folder = join(context.workDir, '.lorwen/plans');
   writeFileSync(join(folder, 'broken.json'), '{');

@@ -25,10 +25,12 @@ export interface PlanStep {
   files_involved?: unknown;
 }
 
-/** A value as a plan, null for what is none. Its steps are numbered as `current_step` counts them. */
+/** A value as a plan, null for what is none. Its steps are numbered as `current_step` counts them; some are no more than a title. */
 export function planOf(value: unknown): ExecutionPlan | null {
   if (!isRecord(value)) return null;
-  return { ...value, steps: recordsOf<PlanStep>(value.steps).map((step, i) => ({ ...step, id: i + 1 })) };
+  const steps = Array.isArray(value.steps) ? value.steps : [];
+  const records = recordsOf<PlanStep>(steps.map((step) => (typeof step === 'string' ? { title: step } : step)));
+  return { ...value, steps: records.map((step, i) => ({ ...step, id: i + 1 })) };
 }
 
 /** Finds the plan in a planner's reply. */

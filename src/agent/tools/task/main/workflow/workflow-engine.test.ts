@@ -27,7 +27,10 @@ test.each<[string, unknown]>([
   ['return agent("see " + agent("A")).catch((error) => error.message)', expect.stringContaining('少了 await')],
   ['return pipeline([agent("X")], (v) => agent(v + "!"))', ['x!']],
   ['const found = new Map(); found.set("a", new Set([await agent("A")])); return found', { a: ['a'] }],
-  ['console.error("没找到"); return Promise.allSettled([parallel(1)])', [{ reason: expect.stringContaining('parallel') }]],
+  [
+    'console.error("没找到"); return Promise.allSettled([parallel(1)])',
+    [{ reason: expect.stringContaining('parallel') }],
+  ],
   ['```js\nreturn await agent("A")\n```', 'a'],
   ['return pipeline(["X", "Y"], (v, item, i) => agent(v + i), (v, item) => v + item)', ['x0X', 'y1Y']],
   ['let all = ""; for (const file of args.files) all += await agent(file); return all', 'onetwo'],
