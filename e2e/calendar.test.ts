@@ -96,7 +96,7 @@ test('without a network the month is there at once; a day with one of each shows
     '75%',
     '今天去看了玉兰，开得正好，花期 <5 天、>3 天',
     '支出 ¥12.50',
-    '农历1月',
+    '农历正月十七',
   ])
     expect(card).toContain(part);
   await page.keyboard.press('Escape');
@@ -186,6 +186,21 @@ test('a check-in is praised with its streak, also the one that makes up for yest
   await page.clock.runFor(5000);
   await page.click('#mood-checkin-btn');
   expect(await page.getAttribute('.mood-option.active', 'data-mood')).toBe('happy');
+});
+
+test('a question for today’s mood is gone tomorrow, and yesterday keeps its own', async () => {
+  await start({
+    now: new Date(2026, 0, 31, 23, 58),
+    data: { moodRecords: [{ date: '2026-01-31', mood: 'sad', createdAt: 1, updatedAt: 1 }] },
+  });
+  await page.click('#mood-checkin-btn');
+  await page.waitForSelector('[data-mood=sad].active');
+  await page.clock.runFor(180_000);
+  await page.waitForSelector('#mood-select-modal', { state: 'hidden' });
+  await page.click('#mood-checkin-btn');
+  await page.click('[data-mood=happy]');
+  const moods = [{ mood: 'sad' }, { date: '2026-02-01', mood: 'happy' }];
+  await expect.poll(() => app.stored('moodRecords')).toMatchObject(moods);
 });
 
 test('a double click opens the card of a day or the choice of months, and presses nothing in them', async () => {

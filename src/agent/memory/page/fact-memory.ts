@@ -1,5 +1,7 @@
 import { html, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { isDay } from '../../../base/data/shared/dates';
+import { dayName } from '../../../base/data/shared/day-names';
 import { inWords } from '../../../base/data/shared/in-words';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
@@ -71,10 +73,8 @@ async function load(filter: Filter, words: { waiting: string; failed: string; no
 }
 
 /** "—" for nothing; what is no date is shown as it is. */
-export function formatFactDate(value: string): string {
-  if (!value) return '—';
-  return memoryTime(Date.parse(value)) || value;
-}
+export const formatFactDate = (value: string): string =>
+  isDay(value) ? dayName(value) : memoryTime(Date.parse(value)) || value || '—';
 
 function factCard({ id, content, tags, source, createdAt }: Fact) {
   return html`<div class="list-row memory-card memory-fact-card" data-id=${id}>

@@ -40,6 +40,11 @@ test('all results become sources, three of them excerpts; a page that cannot be 
   ]);
 });
 
+test('of a page that says less than the search does, the search is quoted', async () => {
+  invoke.mockImplementation(async (channel) => (channel === 'web-search' ? found : { success: true, result: '登录' }));
+  expect((await runWebSearchForChat('天气', new AbortController().signal))!.context).toContain('摘要1');
+});
+
 test.each<[string, () => Promise<unknown>, (stop: AbortController) => void]>([
   ['takes longer than 12 s', never, () => vi.advanceTimersByTimeAsync(12_000)],
   ['is cut short by a stop', never, (stop) => stop.abort()],

@@ -53,7 +53,8 @@ export async function runWebSearchForChat(message: string, signal: AbortSignal):
       ? undefined
       : await patiently(bridge?.ipc.invoke('web-fetch', { url }), READ_MS, signal);
     const text = page?.success && typeof page.result === 'string' ? page.result : '';
-    hits.push({ title: title || url, url, text: text || snippet || '' });
+    // Of pages that a script fills, and of those that ask for a login, hardly more than the title can be read.
+    hits.push({ title: title || url, url, text: text.length > (snippet ?? '').length ? text : (snippet ?? '') });
   }
   return {
     sources: found.map(({ title, url }) => ({ title: title || url, url })),

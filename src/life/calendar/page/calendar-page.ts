@@ -5,7 +5,7 @@ import { MOOD_QUOTES, randomQuote } from '../shared/quotes';
 import { initDatePicker } from './date-picker';
 import { closeDayDetail, initDayDetailPopup } from './day-detail';
 import { initMonthPicker } from './month-picker';
-import { celebrateCheckin, openMoodSelectModal } from './mood-picker';
+import { celebrateCheckin, initMoodPicker, openMoodSelectModal } from './mood-picker';
 import { initTaskQuickModal, openTaskQuickModal } from './quick-task';
 import { initTimePicker } from './time-picker';
 import { showCalendar, shownDay, startCalendar } from './view';
@@ -18,6 +18,7 @@ export function registerCalendarPage(): void {
   initDatePicker();
   initTimePicker();
   initTaskQuickModal();
+  initMoodPicker();
   registerPage({
     route: 'calendar',
     start() {

@@ -9,6 +9,7 @@ import { popupBeside, watchPopup } from '../../../shell/ui/page/popups';
 import { wordsOf } from '../../../shell/ui/shared/emphasis';
 import { amountOf, yuan } from '../../accounting/shared/transactions';
 import { isFinished, progressOf } from '../../study/shared/goals';
+import { lunarDay } from '../shared/almanac';
 import { longDay } from '../shared/days';
 import { almanacOf } from './almanac';
 import { isBirthday, recordsOf } from './records';
@@ -69,8 +70,8 @@ const activities = (name: string, value: string | string[] = ''): unknown =>
     ? html`<p><b class="day-detail-${name === '宜' ? 'yi' : 'ji'}">${name}</b>${Array.isArray(value) ? value.join('、') : value}</p>`
     : nothing;
 
-const almanacText = ({ lunar, yi, ji, chong }: AlmanacRecord): TemplateResult =>
-  html`<p>${lunar}</p>
+const almanacText = (day: Day, { ganZhi, yi, ji, chong }: AlmanacRecord): TemplateResult =>
+  html`<p>${lunarDay(day)}${ganZhi ? ` ${ganZhi}日` : ''}</p>
     ${activities('宜', yi)}${activities('忌', ji)}${chong ? html`<p class="hint">${chong}</p>` : nothing}`;
 
 function draw(): void {
@@ -84,7 +85,7 @@ function draw(): void {
   fill('goal-list', goals.length > 0 ? goals.map(goalRow) : none('当天无截止目标'));
   fill('diary-preview', diary?.content ? diaryText(diary.content) : none('当天无日记'));
   fill('finance-summary', transactions.length > 0 ? sums(transactions) : none('当天无记录'));
-  fill('huangli-content', almanacText(almanacOf(day)));
+  fill('huangli-content', almanacText(day, almanacOf(day)));
 }
 
 /** Beside the day that the event has met; without one it stands where it last stood. */

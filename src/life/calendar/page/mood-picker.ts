@@ -4,6 +4,7 @@ import { keeping } from '../../../shell/store/page/keep';
 import type { Day, MoodKey } from '../../../shell/store/shared/records';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { Motion } from '../../../shell/ui/page/motion/motion';
+import { onNewDay } from '../../../shell/ui/page/new-day';
 import { checkinMilestone } from '../shared/check-ins';
 import { MOOD_KEYS, MOODS, type Mood } from '../shared/moods';
 import { randomQuote } from '../shared/quotes';
@@ -39,6 +40,9 @@ const BURSTS: { [key in MoodKey]?: Burst } = {
 };
 
 const dialog = new Dialog('mood-select-modal');
+
+/** What it asks about "今日" or "昨天" is over with the day. */
+export const initMoodPicker = (): void => void onNewDay(() => dialog.close());
 
 const describe = ({ subEmotions, description = '' }: Mood): string => subEmotions?.join('、') ?? description;
 

@@ -8,10 +8,10 @@ import { wordsOf } from '../../../shell/ui/shared/emphasis';
 import { yearOf } from '../../accounting/shared/months';
 import { amountOf, yuan } from '../../accounting/shared/transactions';
 import { progressOf } from '../../study/shared/goals';
+import { lunarDay } from '../shared/almanac';
 import { byUrgency, type DayRecords } from '../shared/day-records';
 import { longDay, partsOf, weekdayName } from '../shared/days';
 import { moodEmojis } from '../shared/moods';
-import { almanacOf } from './almanac';
 import { openDayDetail } from './day-detail';
 import { holidaysOf } from './holidays';
 import { openTaskQuickModal } from './quick-task';
@@ -36,7 +36,7 @@ function headerOf(day: Day, mood: string | undefined, isToday: boolean): Templat
     <span class="week-day-marks">
       ${mood ? html`<span>${mood}</span>` : nothing}${isBirthday(day) ? html`<span title="生日">🎂</span>` : nothing}
     </span>
-    <span class="week-day-lunar">${almanacOf(day).lunar}</span>
+    <span class="week-day-lunar">${lunarDay(day)}</span>
     ${holidays[day] ? html`<span class="week-day-holiday">${holidays[day]}</span>` : nothing}
     ${workdays[day] ? html`<span class="week-day-workday">${workdays[day]}</span>` : nothing}
   </div>`;

@@ -1,6 +1,6 @@
 import type { AlmanacRecord, Day, HuangliCache } from '../../../shell/store/shared/records';
 import { partsOf } from './days';
-import { DI_ZHI, getDayGanZhi, solarToLunar } from './lunar';
+import { DI_ZHI, formatLunarDay, formatLunarMonth, getDayGanZhi, solarToLunar } from './lunar';
 
 interface Officer {
   name: string;
@@ -46,6 +46,12 @@ export function getLocalHuangliData(year: number, month: number, day: number): A
     chong: `冲${DI_ZHI[(zhiIdx + 6) % 12]}煞${zhiIdx < 6 ? '北' : '南'}`,
     jiri,
   };
+}
+
+/** "农历冬月初七". */
+export function lunarDay(day: Day): string {
+  const lunar = solarToLunar(...partsOf(day));
+  return `农历${formatLunarMonth(lunar)}${formatLunarDay(lunar)}`;
 }
 
 export const localAlmanac = (day: Day): AlmanacRecord => getLocalHuangliData(...partsOf(day));

@@ -127,4 +127,9 @@ export function normalizeFortune(
 
 /** Earlier versions stored less. */
 export const isWhole = (entry: FortuneEntry | undefined): entry is FortuneEntry =>
-  !!entry?.overall && !!entry.luckyTime && entry.aspects?.length === ASPECT_DEFS.length;
+  !!entry?.overall &&
+  !!entry.luckyTime &&
+  !!entry.yi &&
+  !!entry.ji &&
+  !!entry.studyTips &&
+  entry.aspects?.length === ASPECT_DEFS.length;

@@ -1,10 +1,8 @@
 import { addDays, localDateStr, parseDay } from '../../../../../base/data/shared/dates';
 import { stageForLevel } from '../../../../../companion/pet/shared/growth';
 import { presentWeather } from '../../../../../desk/weather/shared/present';
-import { localAlmanac } from '../../../../../life/calendar/shared/almanac';
-import { partsOf } from '../../../../../life/calendar/shared/days';
+import { localAlmanac, lunarDay } from '../../../../../life/calendar/shared/almanac';
 import { holidaysOfYear } from '../../../../../life/calendar/shared/holidays';
-import { formatLunarDay, formatLunarMonth, solarToLunar } from '../../../../../life/calendar/shared/lunar';
 import type { Day, ForecastDay, ForecastHour } from '../../../../../shell/store/shared/records';
 import type { UserRecords } from '../../user-records';
 import { type Area, within } from '../area';
@@ -81,11 +79,6 @@ function holidays({ read, today }: UserRecords, start: Date, length: number): st
     .map(({ name, first, days }) => `${name} ${weekDay(first, today)}起 ${days} 天`);
   const on = workdays.sort().map((day) => dayText(day, today));
   return on.length > 0 ? [...off, `调休上班 ${on.join('和')}`] : off;
-}
-
-function lunarDay(day: Day): string {
-  const lunar = solarToLunar(...partsOf(day));
-  return `农历${formatLunarMonth(lunar)}${formatLunarDay(lunar)}`;
 }
 
 const almanacOf = ({ read }: UserRecords, day: Day) => read('huangliCache')?.dates[day] ?? localAlmanac(day);
