@@ -335,6 +335,12 @@ test.each<[name: string, content: string, type: string, expected: string]>([
     '北京\nday: Fri, low: -3',
   ],
   ['a script alone', '<script>alert("<p>1</p>")</script>', 'text/html', ''],
+  [
+    'a page that only scripts fill',
+    '<title>应用</title><div id="root"></div><script src="/a.js"></script>',
+    'text/html',
+    '应用\n\n[这一页没有能直接读到的文字，要在浏览器里打开才看得到]',
+  ],
   ['nothing', '', '', ''],
 ])('%s stays readable', (_name, content, type, expected) => {
   expect(read(content, type)).toBe(expected);

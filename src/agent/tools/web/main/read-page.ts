@@ -33,11 +33,15 @@ export function decodedPage({ bytes, contentType }: LoadedPage): string {
   return decodeText(bytes, contentType);
 }
 
+/** Scripts, frames and pictures say something to people alone. */
+const UNREADABLE = '[这一页没有能直接读到的文字，要在浏览器里打开才看得到]';
+
 function readHtml(html: string): string {
   const page = parsePage(html);
   const article = findArticle(page);
   const text = article ? new PageWriter(article).write() : '';
-  return [page.title || page.shareTitle, text].filter(Boolean).join('\n\n');
+  const title = page.title || page.shareTitle;
+  return [title, text || (title && UNREADABLE)].filter(Boolean).join('\n\n');
 }
 
 /** The article in plain paragraphs, one a line, and its pictures as the page names them. Its head stands elsewhere. */
