@@ -10,6 +10,7 @@ import { SearchMemoryTool } from '../facts/search-memory-tool';
 import { assemble, estTokens } from './assemble';
 import { summarizeToDaily } from './daily-summary';
 import { rollDailyWindow } from './fold';
+import { summarizeKept } from './fragments';
 import { PinMemoryTool, UnpinMemoryTool } from './pin-tools';
 import { extractTranscript } from './transcript';
 
@@ -33,6 +34,7 @@ function memory(files: Record<string, string> = {}, ...answers: (string | null)[
     names: (): string[] => readdirSync(join(memoryDir, 'daily')).sort(),
     told: (options = {}): string => assemble(memoryDir, { now: TODAY, ...options }).text,
     summarize: (transcript: string) => summarizeToDaily({ memoryDir, ...model.call, transcript, dateStr: TODAY }),
+    summarizeLeft: () => summarizeKept({ memoryDir, ...model.call, now: new Date(2026, 2, 5) }),
     fold: () => rollDailyWindow({ memoryDir, ...model.call, referenceDate: TODAY }),
     pin: (content: string) => new PinMemoryTool().call({ content }, toolContext({ memoryDir })),
     unpin: (content: string) => new UnpinMemoryTool().call({ content }, toolContext({ memoryDir })),
@@ -173,6 +175,18 @@ test.each([
   const { summarize, read } = memory(before ? { [`daily/${TODAY}.md`]: `## ${TODAY}\n\n${before}\n` } : {}, notes);
   expect(await summarize(said)).toMatchObject({ ok: true });
   expect(read(`daily/${TODAY}.md`)).toBe(`## ${TODAY}\n\n${notes}\n`);
+});
+
+test('notes that would take away what the day holds are added to it the next time', async () => {
+  const files = {
+    [`daily/${TODAY}.md`]: `## ${TODAY}\n\n${KNOWN}\n`,
+    'untold/1.json': JSON.stringify({ dateStr: TODAY, transcript: `用户：${DAY.repeat(3)}` }),
+  };
+  const { summarizeLeft, read } = memory(files, DAY, DAY);
+  await summarizeLeft();
+  expect(read(`daily/${TODAY}.md`)).not.toContain(DAY);
+  await summarizeLeft();
+  expect(read(`daily/${TODAY}.md`)).toBe(`## ${TODAY}\n\n${KNOWN}\n${DAY}\n`);
 });
 
 test('a talk of which nothing is worth keeping leaves no summary', async () => {

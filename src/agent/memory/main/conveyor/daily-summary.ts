@@ -46,6 +46,8 @@ export type SummaryResult = Partial<Pick<UtilityCallResult, 'usage' | 'model' | 
 interface DailyRequest extends MemoryCall {
   transcript: string;
   dateStr?: string;
+  /** Adds notes to the day's summary instead of working them in, where a model has lost what it held. */
+  isApart?: boolean;
   /** The conversation may be deleted while the model is asked. */
   isWanted?(): boolean;
 }
@@ -57,7 +59,7 @@ export function summarizeToDaily(request: DailyRequest): Promise<SummaryResult> 
 }
 
 async function summarize(
-  { memoryDir, apiConfig, isWanted = () => true, ...options }: DailyRequest,
+  { memoryDir, apiConfig, isApart = false, isWanted = () => true, ...options }: DailyRequest,
   fragment: string,
   date: string,
 ): Promise<SummaryResult> {
@@ -66,7 +68,8 @@ async function summarize(
   if (fragment.length < MIN_TRANSCRIPT_CHARS) return { ok: false, skipped: true, reason: 'transcript-too-small' };
 
   const path = join(daily, `${date}.md`);
-  const before = readDailyBody(path);
+  const held = readDailyBody(path);
+  const before = isApart ? '' : held;
   // Only the fragment counts: the summary is another one after each time.
   const fingerprint = computeFingerprint(fragment);
   if (safeRead(`${path}.fingerprint`).trim() === fingerprint) return { ok: true, skipped: true, reason: 'fingerprint' };
@@ -89,7 +92,8 @@ async function summarize(
   // The first notes replace nothing. They name the user, as they should, also of a talk in another language.
   const isFirst = !before && body.includes('用户');
   if (!isFirst && !canReplace(body, before, fragment)) return { ok: false, error: LOSES, usage, model, local };
-  replaceFileSync(path, `## ${date}\n\n${body}\n`);
+  const whole = isApart && held ? `${held}\n${body}` : body;
+  replaceFileSync(path, `## ${date}\n\n${whole}\n`);
   replaceFileSync(`${path}.fingerprint`, fingerprint);
   console.info(`[memory] 当日摘要已更新 daily/${date}.md（${body.length} 字，模型来源: ${source}）`);
   return { ok: true, skipped: false, usage, model, local };

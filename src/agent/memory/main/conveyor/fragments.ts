@@ -75,7 +75,7 @@ export async function summarizeKept(
       const isUsable = parseDay(dateStr) !== null && dateStr >= oldest;
       const isWanted = (): boolean => existsSync(path);
       const result = isUsable
-        ? await summarizeToDaily({ ...call, transcript, dateStr, isWanted })
+        ? await summarizeToDaily({ ...call, transcript, dateStr, isApart: tries > 0, isWanted })
         : { ok: false, skipped: true };
       const isUnanswered = !result.ok && result.status !== undefined;
       if (result.ok || result.skipped || (!isUnanswered && tries + 1 >= MAX_TRIES)) removeFileSync(path);
