@@ -195,6 +195,14 @@ test('a talk of which nothing is worth keeping leaves no summary', async () => {
   expect(names()).toEqual([]);
 });
 
+test('impressions may lose what is over', async () => {
+  const over = ['用户二月底要交季度汇报', '用户打算换手机', '用户在等报销批下来', '用户周六去上海看展'];
+  const lines = [KNOWN, ...over.map((line) => `- ${line}`)].join('\n');
+  const { fold, read } = memory({ 'longterm.md': lines, 'daily/2026-02-01.md': DAY }, `${KNOWN}\n${DAY}`);
+  expect(await fold()).toMatchObject({ folded: ['2026-02-01'] });
+  expect(read('longterm.md')).toBe(`${KNOWN}\n${DAY}\n`);
+});
+
 test('what a model says around its notes is not remembered', async () => {
   const notes = `${KNOWN}\n${DAY}`;
   const files = { 'longterm.md': KNOWN, 'daily/2026-02-01.md': DAY };

@@ -9,11 +9,11 @@ const POINT = /^\s*(?:\*\s|[-•·–—]|\d+[.、)）])\s*\S/;
 export const NO_NOTES = '模型没有给出摘要';
 export const LOSES = '新的摘要丢掉了原有的内容，没有采用';
 
-/** The share that has to stay of a text's length and of its points. */
+/** The share that has to stay of a text's length, and of its points or their clauses. */
 const LENGTH_LEFT = 1 / 3;
-const POINTS_LEFT = 1 / 2;
+const LEFT = 1 / 2;
 /** The shares of words that a clause, and a whole text, have in common at least with where they come from. */
-const KEPT = 0.15;
+const KEPT = 0.12;
 const OWN = 0.1;
 /** Of a line without a bullet. */
 const TOLD = 0.4;
@@ -51,10 +51,15 @@ const pointsOf = (text: string): ReadonlySet<string>[][] =>
 export function canReplace(next: string, before: string, added: string): boolean {
   if (next.length < before.length * LENGTH_LEFT) return false;
   const pairs = pairsOf(next);
+  const isKept = (clause: ReadonlySet<string>): boolean => shareIn(pairs, clause) >= KEPT;
   const points = pointsOf(before);
-  // Notes are short: of a point they may leave out what was said besides.
-  const kept = points.filter((clauses) => clauses.some((clause) => shareIn(pairs, clause) >= KEPT));
+  const clauses = points.flat();
   const isStrange = pairs.size >= SOME_PAIRS && shareIn(pairsOf(`${before}\n${added}`), pairs) < OWN;
-  if (isStrange && kept.length === 0) return false;
-  return points.length < MANY_POINTS || kept.length > points.length * POINTS_LEFT;
+  if (isStrange && !clauses.some(isKept)) return false;
+  // Some notes drop what is over, others say less of each point.
+  return (
+    points.length < MANY_POINTS ||
+    points.filter((point) => point.some(isKept)).length > points.length * LEFT ||
+    clauses.filter(isKept).length > clauses.length * LEFT
+  );
 }
