@@ -177,6 +177,16 @@ test.each([
   expect(read(`daily/${TODAY}.md`)).toBe(`## ${TODAY}\n\n${notes}\n`);
 });
 
+test('old days whose notes would take away the long-term text are added to it the next time', async () => {
+  const days = Object.fromEntries(Array.from({ length: 9 }, (_, i) => [`daily/2026-02-0${i + 1}.md`, DAY]));
+  const { fold, read, names, asked } = memory({ 'longterm.md': KNOWN, ...days }, DAY, DAY);
+  expect((await fold()).failed).toHaveLength(7);
+  expect((await fold()).folded).toHaveLength(7);
+  expect(read('longterm.md')).toBe(`${KNOWN}\n${DAY}\n`);
+  expect(asked[1]).not.toContain('已有长期印象\n');
+  expect(names()).toEqual(['2026-02-08.md', '2026-02-09.md']);
+});
+
 test('notes that would take away what the day holds are added to it the next time', async () => {
   const files = {
     [`daily/${TODAY}.md`]: `## ${TODAY}\n\n${KNOWN}\n`,

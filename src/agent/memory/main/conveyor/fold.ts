@@ -50,11 +50,10 @@ export function rollDailyWindow(
 ): Promise<FoldResult> {
   const { memoryDir, referenceDate = localDateStr(), retentionDays = DAILY_RETENTION_DAYS } = request;
   const cutoff = shiftLocalDate(referenceDate, -retentionDays);
+  const isOver = ({ date }: DailyEntry): boolean => date < cutoff || isAhead(date, referenceDate);
   return memoryQueue.run(memoryDir, () =>
-    fold(
-      request,
-      listDailyEntries(memoryDir).filter(({ date }) => date < cutoff || isAhead(date, referenceDate)),
-    ),
+    // More than a week, as after a time without a model, would be too much for one text.
+    fold(request, listDailyEntries(memoryDir).filter(isOver).slice(0, DAILY_RETENTION_DAYS)),
   );
 }
 
@@ -73,7 +72,10 @@ async function fold({ memoryDir, apiConfig, fetch, signal }: MemoryCall, expired
     return { folded: dates, failed: [] };
   }
 
-  const before = readTextFile(longterm).trim();
+  const held = readTextFile(longterm).trim();
+  // Where a model has lost what was held, its notes on the same days are added the next time.
+  const isApart = dates[0] === safeRead(`${longterm}.refused`);
+  const before = isApart ? '' : held;
   const known = before ? `## 已有长期印象\n\n${before}\n\n` : '';
   const reply = await callUtilityModel(
     apiConfig,
@@ -87,11 +89,12 @@ async function fold({ memoryDir, apiConfig, fetch, signal }: MemoryCall, expired
   const { usage, model, local } = reply;
   const isWhole = body.length * MOST_SHORTENED >= diaries.length && canReplace(body, before, diaries);
   if (!reply.ok || !body || !isWhole) {
+    if (reply.ok) replaceFileSync(`${longterm}.refused`, dates[0]!);
     const reason = reply.error || (body ? LOSES : reply.text.trim() ? NO_NOTES : '模型返回空内容');
     console.warn(`[memory] 长期折叠失败（${dates.length} 份 daily 保留待下轮重试）：${reason}`);
     return { folded: [], failed: dates, usage, model, local };
   }
-  replaceFileSync(longterm, `${body}\n`);
+  replaceFileSync(longterm, `${isApart && held ? `${held}\n` : ''}${body}\n`);
   replaceFileSync(`${longterm}.foldfp`, fingerprint);
   removeDays(expired);
   console.info(`[memory] 已折叠 ${dates.length} 份超期日记进 longterm.md（${dates.join('、')}）`);
