@@ -31,18 +31,15 @@ export class PlanFiles {
 
   list(): SavedPlan[] {
     const folder = ownFolder(this.workDir, 'plans');
-    const names = folder && existsSync(folder) ? readdirSync(folder).filter((name) => name.endsWith('.json')) : [];
-    return names.sort().map((filename) => {
+    const names = folder && existsSync(folder) ? readdirSync(folder) : [];
+    return names.sort().flatMap((filename): SavedPlan[] => {
       try {
         const { task_summary, steps, complexity } = this.loadPlan(filename);
-        return {
-          filename,
-          task_summary: plainText(task_summary) || '（无标题）',
-          steps: steps.length,
-          complexity: plainText(complexity) || 'unknown',
-        };
+        const title = plainText(task_summary) || '（无标题）';
+        return [{ filename, task_summary: title, steps: steps.length, complexity: plainText(complexity) || 'unknown' }];
       } catch (error) {
-        return { filename, error: errorMessage(error) };
+        // Plans may be saved under any name; what else lies here is no concern.
+        return filename.endsWith('.json') ? [{ filename, error: errorMessage(error) }] : [];
       }
     });
   }

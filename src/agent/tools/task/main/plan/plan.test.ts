@@ -187,6 +187,7 @@ test('plans are kept in the workspace and nowhere else', async () => {
   await call({ action: 'save', plan, plan_file: 'a.json' });
   const folder = join(context.workDir, '.lorwen/plans');
   writeFileSync(join(folder, 'broken.json'), '{');
+  writeFileSync(join(folder, 'notes.txt'), '{');
   symlinkSync(join(context.workDir, 'outside.json'), join(folder, 'link.json'));
   expect(await call({ action: 'list' })).toMatchObject({
     plans: [
@@ -200,8 +201,10 @@ test('plans are kept in the workspace and nowhere else', async () => {
     for (const action of ['save', 'load'])
       expect((await call({ action, plan, plan_file })).error).toContain('只能放在工作区');
   expect(existsSync(join(context.workDir, 'outside.json'))).toBe(false);
-  expect(readdirSync(folder)).toHaveLength(4);
+  expect(readdirSync(folder)).toHaveLength(5);
   expect(await call({ action: 'load', plan_file: 'a.json' })).toMatchObject({ success: true, plan });
+  await call({ action: 'save', plan, plan_file: '登录改造' });
+  expect((await call({ action: 'list' })).plans).toContainEqual(expect.objectContaining({ filename: '登录改造' }));
   expect((await call({ action: 'load', plan_file: 'b.json' })).error).toBe('计划文件不存在: b.json');
 });
 
