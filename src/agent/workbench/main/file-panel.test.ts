@@ -57,6 +57,7 @@ test.each([
   ['behind a link', () => createEntry(at('way-out'), 'x', false), OUTSIDE],
   ['in a folder that is gone', () => createEntry(at('gone'), 'x', false), '文件夹不在了，可能被改名、移走或删除了'],
   ['without a name', () => createEntry(at(), '', false), '参数不完整'],
+  ['with one that no disk takes', () => createEntry(at(), '名'.repeat(300), false), '名字太长了'],
   ['renamed onto another', () => renameEntry(at('a.txt'), 'B.txt'), TAKEN],
   ['renamed behind a link', () => renameEntry(at('way-out', 'secret.txt'), 'x'), OUTSIDE],
   ['a home folder renamed', () => renameEntry(at('Documents'), 'x'), '拒绝重命名系统要害目录本体'],

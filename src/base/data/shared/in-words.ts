@@ -8,10 +8,14 @@ export const DISK_WORDS: Readonly<Record<string, string>> = {
   EBUSY: '文件正被其他程序占用',
   EISDIR: '它的位置上有一个同名的文件夹',
   ENOENT: '找不到这个文件或文件夹',
+  ENAMETOOLONG: '名字太长了',
+  ENOTDIR: '路径里有一级是文件，不是文件夹',
+  EDQUOT: '磁盘配额用完了',
+  EIO: '磁盘读写出错',
 };
 
 /** As in "ENOSPC: no space left on device, write". */
-const DISK = /\b(ENOSPC|EACCES|EPERM|EROFS|EBUSY|EISDIR|ENOENT): [^,\n]*, \w+(?: '[^']*')?(?: -> '[^']*')?/g;
+const DISK = new RegExp(`\\b(${Object.keys(DISK_WORDS).join('|')}): [^,\\n]*, \\w+(?: '[^']*')?(?: -> '[^']*')?`, 'g');
 
 /** What systems and browsers say of a connection that failed, and the same for people. */
 const WORDS: readonly (readonly [said: RegExp, words: string])[] = [
