@@ -126,3 +126,20 @@ test.skipIf(process.platform === 'win32')('what the agent has changed itself is 
   await one('bash', { command: 'echo more >> sum.md' });
   expect((await one('file_write', write)).error).toContain('+ typed');
 });
+
+test('whoever has read a part of a long file is told once that the rest would go', async () => {
+  const long = Array.from({ length: 6000 }, (_, line) => `line ${line} of a long file\n`).join('');
+  const { one, text } = await setUp({ 'sum.md': long });
+  const read = async (part?: number) =>
+    (await one('file_read', { file_path: 'sum.md', part })).data as { parts: number };
+  await read();
+  expect((await one('file_write', write)).error).toContain('只读过其中一部分');
+  expect(text()).toBe(long);
+  const { parts } = await read(1);
+  expect((await one('file_write', write)).error).toContain('只读过其中一部分');
+  for (let part = 1; part <= parts; part++) await read(part);
+  expect(await one('file_write', { ...write, content: long })).toMatchObject({ success: true });
+  await read();
+  await one('file_write', write);
+  expect(await one('file_write', write)).toMatchObject({ success: true });
+});

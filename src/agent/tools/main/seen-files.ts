@@ -16,6 +16,9 @@ const TOLERANCE_MS = 20;
 
 const CHANGED = '在你上次读它之后变过（可能是用户或另一个任务改的，也可能是你跑的程序），没有覆盖';
 
+const NOT_READ =
+  '很长，你只读过其中一部分，没有覆盖：其余的内容会丢掉。请用 file_edit 只改需要的地方，或者先用 file_read 的 part 读完。确定整个换掉的话，再写一次';
+
 interface Seen {
   stamp: string;
   hash: string;
@@ -30,6 +33,8 @@ export class SeenFiles {
   /** When the agent's own tools and programs were at work, for files that it hasn't seen. */
   private readonly ownWork: { from: number; to: number }[] = [];
   private readonly changedByOthers = new Set<string>();
+  /** Long files that the model hasn't been shown whole, with the parts that it has. */
+  private readonly partlyRead = new Map<string, Set<number>>();
   private readonly files: Map<string, Seen>;
 
   /**
@@ -46,6 +51,7 @@ export class SeenFiles {
   /** The agent has written this text as a whole. */
   wrote(path: string, text: string): void {
     this.saw(path, text);
+    this.partlyRead.delete(path);
     writers.delete(path);
     writers.set(path, this);
     if (writers.size > MAX_WRITERS) writers.delete(writers.keys().next().value!);
@@ -57,6 +63,14 @@ export class SeenFiles {
     this.files.set(path, seen);
     this.conversation.set(path, seen);
     this.changedByOthers.delete(path);
+  }
+
+  /** A long file is read in parts. `part` null: the model was shown its beginning and its end. */
+  sawPart(path: string, part: number | null, parts = Number.POSITIVE_INFINITY): void {
+    const read = this.partlyRead.get(path) ?? new Set();
+    if (part !== null) read.add(part);
+    if (read.size < parts) this.partlyRead.set(path, read);
+    else this.partlyRead.delete(path);
   }
 
   /**
@@ -81,10 +95,13 @@ export class SeenFiles {
     };
   }
 
-  /** Why a file isn't replaced: somebody else has written into it. `name`: as the model calls it. */
+  /**
+   * Why a file isn't replaced: somebody else has written into it, or the model knows only a part of it, which it is told
+   * once. `name`: as the model calls it.
+   */
   async refusalToReplace(path: string, name: string): Promise<string | null> {
     const news = await this.newsIn(path);
-    if (!news) return null;
+    if (!news) return this.partlyRead.delete(path) ? `${name} ${NOT_READ}` : null;
     const advice = news.isWhole ? '请把这些内容也合并进去，再写一次' : '改动较多，请先用 file_read 重新读一遍，再写';
     return `${name} ${CHANGED}。${advice}。${news.text && `改动是：\n${news.text}`}`;
   }

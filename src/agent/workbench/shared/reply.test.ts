@@ -58,6 +58,7 @@ test.each([
   ['==任务完成==', true],
   ['  ====  任务完成  ==  ', true],
   ['=== ✅ 任务完成 ===', true],
+  ['## **=== 任务完成 ===**', true],
   ['= 任务完成 =', false],
   ['=== 任务完成 === 。', false],
 ])('%j ends the reply: %s', (line, isMarker) => {

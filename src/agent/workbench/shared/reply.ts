@@ -4,7 +4,7 @@ import type { AgentHistoryMessage, FileChangeSummary } from '../../../shell/stor
 
 const EMOJI =
   /[\u{1F300}-\u{1F64F}\u{1F680}-\u{1F6FF}\u{1F1E0}-\u{1F1FF}\u{1F900}-\u{1F9FF}\u2600-\u27BF]|\uFE0F|\u20E3/gu;
-const MARKER = /^[ \t]*={2,}[ \t]*任务完成[ \t]*={2,}\s*$/;
+const MARKER = /^[ \t#]*={2,}[ \t]*任务完成[ \t]*={2,}\s*$/;
 
 /** By what the model writes: what the card shows. */
 const LABELS: Readonly<Record<string, string>> = {
@@ -49,7 +49,7 @@ function markerIn(lines: readonly string[]): number {
   let fence = '';
   let inCode = -1;
   for (const [index, line] of lines.entries()) {
-    if (MARKER.test(withoutEmoji(line))) {
+    if (MARKER.test(withoutEmoji(line).replaceAll('*', ''))) {
       if (!fence) return index;
       if (inCode < 0) inCode = index;
     }

@@ -4,6 +4,7 @@ import { extname } from 'node:path';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { shownText } from '../../../../base/files/main/lossless-text';
 import { decodeUserText, holdsText } from '../../../../base/files/main/user-text';
+import { MAX_RESULT } from '../../../loop/main/result-text';
 import type { ToolContext } from '../../main/context';
 import { guardedPath } from '../../main/guarded-path';
 import { readBeside } from '../../main/read-beside';
@@ -59,10 +60,18 @@ async function readDocument(file_path: string, part: number | null, context: Too
   const { content, note } = text;
   seenFiles(context).saw(path, content, stats);
   const message = `Successfully read ${file_path} (${size} bytes)${note}`;
-  if (part === null) return { file_path, content, size, message };
+  if (part === null) {
+    if (isTooLong(content)) seenFiles(context).sawPart(path, null);
+    return { file_path, content, size, message };
+  }
   const found = partOf(content, part);
+  seenFiles(context).sawPart(path, part, found.parts);
   return { file_path, ...found, size, message: message + moreParts(found) };
 }
+
+/** The model reads it without its middle. */
+const isTooLong = (content: string): boolean =>
+  content.length > MAX_RESULT || JSON.stringify(content).length > MAX_RESULT;
 
 interface FileText {
   content: string;
