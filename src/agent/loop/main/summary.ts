@@ -1,4 +1,4 @@
-import { cutText } from '../../../base/data/shared/text';
+import { cutText, withoutMiddle } from '../../../base/data/shared/text';
 import { callUtilityModel, resolveModelConfig, type UtilityCallResult } from '../../../chat/models/main/utility-model';
 import { contextWindow } from '../../../chat/models/shared/context-window';
 import type { AgentApiConfig } from '../../../shell/bridge/shared/types';
@@ -8,6 +8,8 @@ import { estimateTokens, extractContentText } from '../shared/token-estimate';
 const MAX_SUMMARY_TOKENS = 2000;
 const LONGEST_RESULT = 4000; // characters
 const SHORTEST_RESULT = 200;
+/** So many times longer may be what somebody has said. */
+const SAID = 5;
 /** The share of the summarising model's window that the old messages may fill. */
 const SHARE = 0.7;
 
@@ -41,24 +43,26 @@ export async function summarize(
   return result.ok ? result.text.trim() : null;
 }
 
-/** Results are shortened together until all of it fits. */
+/** Results, and then what was said, too, are shortened together until all of it fits. */
 function transcript(messages: readonly ChatMessage[], maxTokens: number): string {
+  let said = Number.POSITIVE_INFINITY;
   for (let longest = LONGEST_RESULT; ; longest /= 2) {
     const text = messages
-      .map((message) => lineOf(message, longest))
+      .map((message) => lineOf(message, longest, said))
       .filter(Boolean)
       .join('\n\n');
     if (estimateTokens([{ content: text }]) <= maxTokens) return text;
-    if (longest <= SHORTEST_RESULT) return cutText(text, Math.floor(maxTokens), '\n……（后面的省略）');
+    if (longest <= SHORTEST_RESULT) return withoutMiddle(text, Math.floor(maxTokens));
+    said = longest * SAID;
   }
 }
 
-function lineOf(message: ChatMessage, longest: number): string {
+function lineOf(message: ChatMessage, longest: number, longestSaid: number): string {
   const text = extractContentText(message.content);
   if (message.role === 'tool') return `【结果】${cutText(text, longest, '……')}`;
   const calls = callsOf(message).map(
     ({ function: { name, arguments: args } }) => `【调用】${name} ${cutText(args, longest, '……')}`,
   );
   const speaker = { user: '【用户】', assistant: '【Agent】', system: '【说明】' }[message.role];
-  return [text && `${speaker}${text}`, ...calls].filter(Boolean).join('\n');
+  return [text && speaker + withoutMiddle(text, longestSaid), ...calls].filter(Boolean).join('\n');
 }
