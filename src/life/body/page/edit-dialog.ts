@@ -6,7 +6,7 @@ import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { type Edit, plainFields, RecordForm } from '../../../shell/ui/page/record-form';
 import { showToast } from '../../../shell/ui/page/toast';
 import { fieldOf, measuresIn, textsOf } from './fields';
-import { deleteBodyRecord, editBodyRecord, loadBodyStats } from './records';
+import { deleteBodyRecord, editBodyRecord, findBodyRecord, loadBodyStats } from './records';
 
 const FIELDS = ['date', 'weight', 'body-fat', 'muscle', 'waist', 'height', 'note'] as const;
 type Texts = Record<(typeof FIELDS)[number], string>;
@@ -15,7 +15,7 @@ const form = new RecordForm<BodyRecord, Texts>({
   id: 'bs-edit-modal',
   keys: ['bodyStats', 'lifeSimProfile'],
   type: 'bodyStat',
-  find: (id) => loadBodyStats().records.find((record) => record.id === id),
+  find: findBodyRecord,
   texts: { note: 'line' },
   show: (record) => ({
     ...textsOf(record!),

@@ -56,6 +56,17 @@ test('an edit may clear measurements, but neither all of them nor the height, an
   expect([edit('2026-08-12', '70'), edit('', ''), edit('2026-08-10', '70')]).toEqual(['date-taken', 'empty', 'saved']);
   expect(getBodyRecords()[0]).toMatchObject({ id, date: '2026-08-10', weight: 70, bodyFat: null, note: '晚上' });
   expect(loadBodyStats().heightCm).toBe(175);
+  void Store.save('bodyStats', { heightCm: 175, records: [{ id, date: '2026-08-10', weight: 70 } as never] });
+  expect(edit('', '')).toBe('empty');
   deleteBodyRecord(id);
   expect(edit('', '70', '180')).toBe('gone');
+});
+
+test('a record that another device has written anew meanwhile is still found by its id', () => {
+  const { id } = upsertBodyRecord('2026-08-13', { weight: 71 });
+  const { records, ...stats } = loadBodyStats();
+  const twin = { ...records[0]!, id: 'bs-phone', waist: 80, updatedAt: '2026-08-14T09:00:00.000Z' };
+  void Store.save('bodyStats', { ...stats, records: [...records, twin] });
+  expect(editBodyRecord(id, { measures: { weight: 70 } })).toBe('saved');
+  expect(loadBodyStats().records).toMatchObject([{ date: '2026-08-13', weight: 70, waist: 80 }]);
 });

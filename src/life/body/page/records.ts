@@ -22,6 +22,12 @@ export function getBodyRecords(): BodyRecord[] {
   return byDate(loadBodyStats().records);
 }
 
+/** The record of that id, or the newer one of its day that has taken it in. */
+export function findBodyRecord(id: string, { records }: BodyStats = loadBodyStats()): BodyRecord | undefined {
+  const stored = Store.load('bodyStats')?.records?.find((record) => record.id === id);
+  return stored && records.find(({ date }) => date === stored.date);
+}
+
 /**
  * Writes into the record of that date, or makes one; gives a copy of it. A metric that is left out stays, null or ""
  * clears it.
@@ -78,13 +84,13 @@ interface BodyEdit {
 /** Two records never get one date, and none is left without a measurement. */
 export function editBodyRecord(id: string, edit: BodyEdit): 'saved' | 'gone' | 'date-taken' | 'empty' {
   const stats = loadBodyStats();
-  const record = stats.records.find((entry) => entry.id === id);
+  const record = findBodyRecord(id, stats);
   if (!record) return 'gone';
   const date = dayOr(edit.date, record.date);
   if (date !== record.date && stats.records.some((entry) => entry.date === date)) return 'date-taken';
   const measures = measuresOf(edit.measures);
-  if (MEASURES.every((measure) => (measures[measure] === undefined ? record : measures)[measure] === null))
-    return 'empty';
+  const edited = { ...record, ...measures };
+  if (MEASURES.every((measure) => !edited[measure])) return 'empty';
   Object.assign(record, measures, { date, note: edit.note ?? record.note, updatedAt: new Date().toISOString() });
   saveBodyStats({ ...stats, heightCm: positiveNumber(edit.heightCm) ?? stats.heightCm });
   return 'saved';
@@ -93,9 +99,9 @@ export function editBodyRecord(id: string, edit: BodyEdit): 'saved' | 'gone' | '
 /** Into the recycle bin. */
 export function deleteBodyRecord(id: string): boolean {
   const stats = loadBodyStats();
-  const removed = stats.records.find((record) => record.id === id);
+  const removed = findBodyRecord(id, stats);
   if (!removed) return false;
-  const bodyStats = { ...stats, records: stats.records.filter((record) => record.id !== id) };
+  const bodyStats = { ...stats, records: stats.records.filter((record) => record !== removed) };
   void discard([{ type: 'bodyStat', item: removed, label: `${removed.date} 身体数据` }], { bodyStats });
   return true;
 }

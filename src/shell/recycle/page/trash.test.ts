@@ -63,6 +63,14 @@ describe('a restored record', () => {
     expect([getTrash().length, Store.load('dailyReflections')]).toEqual([1, [{ id: 'new', date: 'd' }]]);
   });
 
+  test('stays there, too, when the newer body record of its day would hide a value', async () => {
+    const newer = { id: 'new', date: 'd', weight: 75, waist: null, updatedAt: '2' };
+    await fill('bodyStats', { records: [newer] });
+    expect(await deleteAndRestore('bodyStat', { id: 'old', date: 'd', weight: 70, updatedAt: '1' })).toBe(false);
+    expect(Store.load('bodyStats')).toEqual({ records: [newer] });
+    expect(await deleteAndRestore('bodyStat', { id: 'old', date: 'd', waist: 80, updatedAt: '1' })).toBe(true);
+  });
+
   test('comes back beside others, also when none of them has an id', async () => {
     await fill('bodyStats', { heightCm: 170, records: [{ date: 'c' }] });
     await deleteAndRestore('bodyStat', { date: 'd' });

@@ -68,7 +68,7 @@ function wayBack({ type, item }: TrashEntry): Changes | null {
   if (!home || !isRecord(item)) return null;
   const value = home.put(Store.load(home.key), item);
   if (value !== null) return { [home.key]: value };
-  modules.showToast?.('那一天已经有新的一篇了。先删掉新的，再恢复这一篇就好', 'warning');
+  modules.showToast?.('那一天已经有新的记录了。先删掉新的，再恢复这一条就好', 'warning');
   return null;
 }
 

@@ -27,6 +27,20 @@ const list = (key: LoadedKey, unique = 'id'): Home => ({
   },
 });
 
+/** What every record has of its own. */
+const OWN = new Set(['id', 'createdAt', 'updatedAt']);
+
+/** Whether another record of that day says something else in the same field. Of the two only the newer one would show. */
+function isContradicted(records: unknown, record: JsonRecord): boolean {
+  const fields = Object.keys(record).filter((field) => record[field] && !OWN.has(field));
+  const differs = (other: unknown): boolean =>
+    isRecord(other) &&
+    other.id !== record.id &&
+    other.date === record.date &&
+    fields.some((field) => other[field] && other[field] !== record[field]);
+  return Array.isArray(records) && records.some(differs);
+}
+
 const HOMES = new Map<string, Home>([
   ['diary', list('diaries')],
   ['task', list('tasks')],
@@ -44,6 +58,7 @@ const HOMES = new Map<string, Home>([
       key: 'bodyStats',
       put: (stored, record) => {
         const stats = isRecord(stored) ? stored : { heightCm: null };
+        if (isContradicted(stats.records, record)) return null;
         return { ...stats, records: withRecord(stats.records, record) };
       },
     },
