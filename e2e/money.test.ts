@@ -28,6 +28,8 @@ test('a month of spending can be booked, read, changed and deleted with the keyb
   expect(await text('.transaction-item')).toContain('<img src=x>');
   expect(await text('#txn-pager-text')).toBe('2 / 2 · 共 23 条');
   await page.click('.transaction-item'); // Its category is offered no more.
+  await page.click('#edit-type-income');
+  await page.click('#edit-type-expense');
   expect(await page.inputValue('#edit-txn-category')).toBe('<img src=x>');
   await page.fill('#edit-txn-note', '火锅');
   await page.keyboard.press('Enter');
@@ -85,7 +87,25 @@ test('a month of spending can be booked, read, changed and deleted with the keyb
   await page.fill('#budget-input', '300');
   await page.click('#budget-save-btn');
   await page.getByText('预算已保存').waitFor();
-  expect(await page.evaluate(() => window.Store?.load('budgets'))).toEqual({ '2026-03': 250, '2026-04': 300 });
+  await page.fill('#budget-input', '四百');
+  await page.clock.setSystemTime(new Date('2026-05-01T00:00:10'));
+  await page.click('#budget-save-btn');
+  const budgets = { '2026-03': 250, '2026-04': 300, '2026-05': 400 };
+  await expect.poll(() => page.evaluate(() => window.Store?.load('budgets'))).toEqual(budgets);
+
+  // What comes back is seen where it stood.
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await page.click('#month-prev-btn');
+  await page.click('#month-prev-btn');
+  await page.click('.transaction-item');
+  await page.click('#edit-txn-delete');
+  await page.click('#confirm-ok');
+  await expect.poll(() => text('#txn-pager-text')).toBe('1 / 1 · 共 22 条');
+  await page.waitForSelector('.modal.show', { state: 'detached' });
+  await page.keyboard.press('Control+z');
+  await page.getByText('已恢复账单').waitFor();
+  expect(await text('#txn-pager-text')).toContain('共 23 条');
+  expect(await text('#month-nav-label')).toBe('2026年3月');
   await page.click('[data-view=yearly]');
   await page.locator('#year-nav-label >> text=2026 年').waitFor();
   expect(await text('#total-expense')).toBe('¥240.00');
@@ -158,6 +178,13 @@ test('body data are entered, charted, changed and planned for', async () => {
   await page.fill('#bs-goal-target-weight', '70');
   await page.click('#bs-goals-save-btn');
   expect(await text('#bs-goal-summary')).toMatch(/88%\s+距目标还差 1.3 kg（71.25 → 70 kg）/);
+  await page.fill('#bs-goal-start-weight', '');
+  await page.fill('#bs-goal-target-weight', '');
+  await page.click('#bs-goals-save-btn');
+  await page.getByText('目标已清除').waitFor();
+  expect(await text('#bs-goal-summary')).not.toContain('目标');
+  await page.click('#bs-goals-save-btn');
+  await page.getByText('请至少填写一个目标值').waitFor();
 
   const friday = page.locator('.bs-day.today');
   await friday.locator('input').fill('深蹲 <b>5组</b>');

@@ -1,3 +1,4 @@
+import { cutText } from '../../../base/data/shared/text';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import type { FloatBehaviorPatch, FloatInteract } from '../../../shell/bridge/shared/types';
@@ -87,7 +88,7 @@ export function bindBehaviorControls(): void {
   onChange('pet-man-select-density', ({ value }) =>
     saveBehavior({ speechDensity: value as PetBehavior['speechDensity'] }),
   );
-  onChange('pet-man-input-address', ({ value }) => saveBehavior({ address: value.trim().slice(0, MAX_NAME) }));
+  onChange('pet-man-input-address', ({ value }) => saveBehavior({ address: cutText(value.trim(), MAX_NAME) }));
   for (const sign of ['tasks', 'calendar', 'agent'] as const)
     onChange(`pet-man-toggle-placard-${sign}`, ({ checked }) => {
       const placard = currentPet()?.behavior.placard;

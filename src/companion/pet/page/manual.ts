@@ -1,5 +1,6 @@
 import { html, render } from 'lit-html';
 import { timeName } from '../../../base/data/shared/day-names';
+import { cutText } from '../../../base/data/shared/text';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
 import { modules } from '../../../shell/modules/page/modules';
@@ -78,7 +79,7 @@ export function openManual(): void {
 async function saveName(): Promise<void> {
   const pet = currentPet();
   if (!pet) return;
-  const name = nameField().value.trim().slice(0, MAX_NAME);
+  const name = cutText(nameField().value.trim(), MAX_NAME);
   if (!(await keeping(() => setPet({ ...pet, name })).kept)) return;
   unsaved.soon();
   showToast(name ? `它现在叫「${name}」` : '已恢复默认名牌');

@@ -1,4 +1,5 @@
 import { byId } from '../../../base/dom/page/elements';
+import { whenRestored } from '../../../shell/recycle/page/trash';
 import { Store } from '../../../shell/store/page/store';
 import type { Month } from '../../../shell/store/shared/records';
 import { onNewDay } from '../../../shell/ui/page/new-day';
@@ -12,9 +13,11 @@ import { bindEditDialog, openEditModal } from './edit-dialog';
 import { bindEntryBar, entryBar } from './entry-bar';
 import { shown, thisMonth } from './period';
 import { bindTransactionList, updateFilterCategories } from './transaction-list';
-import { bindNavigation, isPageShown, refreshCurrentView, updateFinanceView } from './view';
+import { bindNavigation, followBooking, isPageShown, refreshCurrentView, updateFinanceView } from './view';
 
 let visitedIn: Month | undefined;
+/** Until it is left: whoever draws it anew stays in the month that is shown. */
+let isOpen = false;
 
 /** Once, when the data are there. The page itself is drawn when it is entered. */
 function start(): void {
@@ -29,6 +32,9 @@ function start(): void {
   Store.on('transactions', () => {
     if (isPageShown()) refreshCurrentView();
   });
+  whenRestored('transaction', (record) => {
+    if (isPageShown()) followBooking(record);
+  });
   onNewDay(() => {
     entryBar.follow();
     // A page that has stood open into a new month would not show what is booked now.
@@ -36,8 +42,8 @@ function start(): void {
   });
 }
 
-/** At every visit. */
 function enterFinance(view: string): void {
+  isOpen = true;
   visitedIn = thisMonth();
   entryBar.follow();
   updateFinanceView(view);
@@ -51,8 +57,18 @@ export function registerFinancePage(): void {
     section: 'finance-module',
     firstPart: 'monthly',
     start,
-    // The chat names a daily view, which there is not.
-    enter: (view = '') => (VIEWS.includes(view) ? enterFinance(view) : redirect('finance', 'monthly')),
+    enter(view = '') {
+      if (isOpen && view === shown.view) refreshCurrentView();
+      else if (VIEWS.includes(view)) enterFinance(view);
+      // The chat names a daily view, which there is not.
+      else {
+        isOpen = false;
+        redirect('finance', 'monthly');
+      }
+    },
+    leave() {
+      isOpen = false;
+    },
     newRecord() {
       Router.navigateTo('finance', 'monthly');
       focusLater(() => byId('txn-amount'));

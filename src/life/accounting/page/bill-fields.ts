@@ -25,7 +25,7 @@ export function billFields(prefix: string, choice: () => TypeChoice) {
     }),
     write({ type, category, ...texts }: Partial<Bill>): void {
       if (type) choice().choose(type);
-      if (category !== undefined) choice().select(category);
+      if (category !== undefined) choice().begin(category);
       for (const [name, text] of Object.entries(texts)) field(name).value = text;
     },
   };

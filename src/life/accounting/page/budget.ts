@@ -60,8 +60,17 @@ function showMonth(): void {
   const last = budgetOf(Store.load('budgets'), shiftMonth(month, -1));
   input().placeholder = last > 0 ? `上个月是 ${last}` : '输入预算金额';
   renderBudgetStatus(month);
-  // On other days of the month, an amount that is being typed stays.
-  if (form.id !== month) form.begin(month);
+  if (form.id !== month) beginMonth(month);
+}
+
+/** An amount that is being typed while the month begins is meant for it. */
+function beginMonth(month: Month): void {
+  const typed = form.isChanged ? input().value : '';
+  form.forget();
+  form.begin(month);
+  if (!typed) return;
+  input().value = typed;
+  input().dispatchEvent(new Event('input', { bubbles: true }));
 }
 
 async function save(): Promise<void> {

@@ -35,6 +35,10 @@ test.each([
   ['到账0.00元', 'bad-amount'],
   ['已支付¥12,000,000.00', 'bad-amount'],
   ['零钱提现100元处理中', 'not-payment'],
+  ['已支付¥25.00，获得2元红包', 'expense 25'],
+  ['你领取了小满的红包0.98元', 'income 0.98'],
+  ['付款¥20.00未成功', 'not-payment'],
+  ['会员将于3月12日自动扣款15元', 'not-payment'],
 ])('%s: %s', (text, expected) => {
   expect(outcome(wechat(text))).toBe(expected);
 });

@@ -47,10 +47,17 @@ const CHANNELS_BY_APP_NAME = new Map<string, Channel>([
   ['UnionPay', 'unionpay'],
 ]);
 
-/** Looked for first: notices of income often hold words of payment, too. */
-const INCOME_WORDS = /收款|收钱|到账|转入|退款|退回|红包|已存入|存入零钱|收到/;
-/** Not the bare "支付": "微信支付" and "支付宝" stand in notices that are no payment. */
-const EXPENSE_WORDS = /已支付|支付成功|消费|支出|付款|扣款|花费|刷卡|转账给|已转账|转出/;
+/** The first that is found decides. */
+const DIRECTIONS = [
+  // Notices of income often hold words of payment, too.
+  ['income', /收款|收钱|到账|转入|退款|退回|已存入|存入零钱|收到/],
+  // Not the bare "支付": "微信支付" and "支付宝" stand in notices that are no payment.
+  ['expense', /已支付|支付成功|消费|支出|付款|扣款|花费|刷卡|转账给|已转账|转出/],
+  // Who pays is often given one.
+  ['income', /红包/],
+] as const;
+/** It hasn't happened, or not yet. */
+const NOT_DONE = /失败|未成功|未完成|未支付|未付款|待支付|待付款|待收款|即将|将于/;
 
 /** The count before merged notifications, such as "[3条]". */
 const MERGED_PREFIX = /^[\s[（(]*\d+\s*条[\]）)]*\s*/;
@@ -67,18 +74,23 @@ export function parse(notice: PaymentNotice): PaymentResult {
   if (!channel) return { ok: false, reason: 'unsupported-app' };
 
   const normalizedText = combined.replace(MERGED_PREFIX, '');
-  const direction = directionOf(normalizedText);
-  if (!direction) return { ok: false, reason: 'not-payment' };
-  const amount = extractAmount(normalizedText);
+  const payment = paymentIn(normalizedText);
+  if (!payment) return { ok: false, reason: 'not-payment' };
+  const { direction, word } = payment;
+  const amount = extractAmount(normalizedText, word);
   if (amount === null) return { ok: false, reason: 'no-amount' };
+  if (NOT_DONE.test(normalizedText)) return { ok: false, reason: 'not-payment' };
   if (amount <= 0 || amount > MAX_AMOUNT) return { ok: false, reason: 'bad-amount' };
   const merchant = extractMerchant(normalizedText);
   return { ok: true, source: CHANNEL_SOURCE[channel], direction, amount, merchant, rawTitle, rawText, normalizedText };
 }
 
-function directionOf(text: string): 'income' | 'expense' | null {
-  if (INCOME_WORDS.test(text)) return 'income';
-  return EXPENSE_WORDS.test(text) ? 'expense' : null;
+function paymentIn(text: string): { direction: 'income' | 'expense'; word: RegExpExecArray } | null {
+  for (const [direction, words] of DIRECTIONS) {
+    const word = words.exec(text);
+    if (word) return { direction, word };
+  }
+  return null;
 }
 
 const NUMBER = String.raw`(\d[\d,]*(?:\.\d{1,2})?)`;
@@ -93,18 +105,16 @@ const NUMERAL_BEFORE = /[点亿兆〇○廿卅壹贰叁肆伍陆柒捌玖拾佰�
 const UNIT_AFTER = /^(?:[十百千万亿]|\s*[十百千万亿]+\s*元)/;
 
 /** The sum next to the word of payment: others are what a coupon is worth, or what is left. */
-function sumPaid(text: string): RegExpExecArray | undefined {
-  const word = INCOME_WORDS.exec(text) ?? EXPENSE_WORDS.exec(text);
-  const start = word?.index ?? 0;
-  const end = start + (word?.[0].length ?? 0);
+function sumPaid(text: string, { index: start, 0: word }: RegExpExecArray): RegExpExecArray | undefined {
+  const end = start + word.length;
   const distance = ({ index, 0: sum }: RegExpExecArray): number =>
     index >= end ? index - end : start - index - sum.length;
   const found = AMOUNTS.map((form) => [...text.matchAll(form)]).find(({ length }) => length > 0);
   return found?.sort((a, b) => distance(a) - distance(b))[0];
 }
 
-function extractAmount(text: string): number | null {
-  const match = sumPaid(text);
+function extractAmount(text: string, word: RegExpExecArray): number | null {
+  const match = sumPaid(text, word);
   const found = match?.[1] ?? match?.[2];
   if (!match || !found) return null;
   // A shop's name may follow the amount: ¥25.00 百果园, 5元 千层饼.

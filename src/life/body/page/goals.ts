@@ -61,16 +61,21 @@ function progressView(progress: WeightProgress) {
     <p>${share === 1 ? done : rest}</p>`;
 }
 
-function store({ changes }: Edit<BodyGoals, Texts>): boolean {
+function store({ changes, values }: Edit<BodyGoals, Texts>): boolean {
   const stats = loadBodyStats();
   const goals = readGoals({ goals: { ...readGoals(stats), ...changes } as BodyGoals });
-  const warning = goalsWarning(goals);
+  // Who has emptied all fields wants none of them any more.
+  const warning = Object.values(values).some(Boolean) && goalsWarning(goals);
   if (warning) showToast(warning, 'warning');
   else saveBodyStats({ ...stats, goals });
   return !warning;
 }
 
-const save = (): Promise<unknown> => form.save(store, '目标已保存');
+async function save(): Promise<void> {
+  const isEmpty = GOALS.every((goal) => !fieldOf(goal).value.trim());
+  if (isEmpty && !form.isChanged) return showToast('请至少填写一个目标值', 'warning');
+  await form.save(store, isEmpty ? '目标已清除' : '目标已保存');
+}
 
 export function bindGoals(): void {
   form.begin('goals');

@@ -194,7 +194,7 @@ function history(goal: StudyGoal) {
 function historyPanel(goal: StudyGoal) {
   const days = progressDays(goal.progressLog ?? []).map(({ day, change }) => {
     const amount = `${change < 0 ? '−' : '+'}${numberText(Math.abs(change))} ${goal.unit}`;
-    return html`<li class=${change < 0 ? 'down' : 'up'}>${dayName(day)}<b>${amount}</b></li>`;
+    return html`<li class=${change < 0 ? 'down' : 'up'}>${dayName(day)}<b>${change === 0 ? '没变' : amount}</b></li>`;
   });
   return days.length > 0
     ? html`<ol class="goal-history">${days}</ol>`

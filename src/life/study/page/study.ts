@@ -2,6 +2,7 @@ import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { focusEmpty } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import { publish } from '../../../shell/modules/page/modules';
+import { whenRestored } from '../../../shell/recycle/page/trash';
 import { Store } from '../../../shell/store/page/store';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { onNewDay } from '../../../shell/ui/page/new-day';
@@ -36,6 +37,7 @@ function start(): void {
     refreshGoalList();
   };
   Store.on('studyGoals', draw);
+  whenRestored('goal', unhideGoal);
   // Deadlines and daily shares count from today.
   onNewDay(renderGoalList);
   draw();

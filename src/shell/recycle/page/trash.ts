@@ -1,7 +1,7 @@
 import { attempt } from '../../../base/data/shared/attempt';
 import { randomText } from '../../../base/data/shared/ids';
 import { isRecord } from '../../../base/data/shared/objects';
-import { modules, publish } from '../../modules/page/modules';
+import { followUp, modules, publish } from '../../modules/page/modules';
 import { type Changes, keep } from '../../store/page/keep';
 import { Store } from '../../store/page/store';
 import type { TrashEntry } from '../../store/shared/records';
@@ -51,14 +51,14 @@ export function registerWayBack<Type extends TrashEntry['type']>(
   ways.set(type, back);
 }
 
-const followers = new Map<TrashEntry['type'], (item: never) => void>();
+const followers = new Map<TrashEntry['type'], ((item: never) => void)[]>();
 
 /** Runs once a record of that type is back where it was, on the disk. */
 export function whenRestored<Type extends TrashEntry['type']>(
   type: Type,
   act: (item: Extract<TrashEntry, { type: Type }>['item']) => void,
 ): void {
-  followers.set(type, act);
+  followers.set(type, [...(followers.get(type) ?? []), act]);
 }
 
 function wayBack({ type, item }: TrashEntry): Changes | null {
@@ -77,7 +77,9 @@ export function restoreFromTrash(id: string): boolean {
   const entry = getTrash().find((candidate) => candidate.id === id);
   const changes = entry && attempt('恢复', () => wayBack(entry));
   if (!changes) return false;
-  void keep({ ...changes, trash: without(id) }, () => followers.get(entry.type)?.(entry.item as never));
+  void keep({ ...changes, trash: without(id) }, () => {
+    for (const act of followers.get(entry.type) ?? []) followUp(() => act(entry.item as never));
+  });
   return true;
 }
 

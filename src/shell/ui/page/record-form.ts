@@ -130,6 +130,8 @@ export class RecordForm<R extends object, V extends object> {
     const edit = this.edit(at);
     if (at.id && Object.keys(edit.changes).length === 0) {
       this.leave();
+      // A dialog closes; here nothing else would answer the press.
+      if (this.parts.stays && done) showToast(done, 'success');
       return null;
     }
     if (edit.isJoined && !this.hasRoomFor(at, edit)) return false;
