@@ -65,7 +65,7 @@ export class MemoryWork {
     this.keepRest(path);
     const telling = this.attempt(async () => {
       const accept = watchOwnChanges();
-      await summarizeKept({ ...call, now: now() }, book).finally(accept);
+      await summarizeKept(call, book).finally(accept);
       return {};
     });
     await this.orStopped(telling);

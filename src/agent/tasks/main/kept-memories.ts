@@ -7,11 +7,11 @@ import { backgroundModel } from '../../schedule/main/background-model';
 
 /** Tells the memory what it had not heard of when the application ended. */
 export async function tellKeptMemories(context: MainContext): Promise<void> {
-  const { store, life, now } = context;
+  const { store, life } = context;
   const apiConfig = backgroundModel(store);
   if (!apiConfig) return;
   const ending = new AbortController();
   life.onEnd.push(() => ending.abort());
   const call = { memoryDir: memoryDirOf(context), apiConfig, fetch: proxiedFetch(context), signal: ending.signal };
-  await inPresentEpoch(() => summarizeKept({ ...call, now: now() }));
+  await inPresentEpoch(() => summarizeKept(call));
 }

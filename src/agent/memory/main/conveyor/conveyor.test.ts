@@ -10,7 +10,7 @@ import { SearchMemoryTool } from '../facts/search-memory-tool';
 import { assemble, estTokens } from './assemble';
 import { summarizeToDaily } from './daily-summary';
 import { rollDailyWindow } from './fold';
-import { summarizeKept } from './fragments';
+import { fragmentPath, keepFragment, summarizeKept } from './fragments';
 import { PinMemoryTool, UnpinMemoryTool } from './pin-tools';
 import { extractTranscript } from './transcript';
 
@@ -34,8 +34,10 @@ function memory(files: Record<string, string> = {}, ...answers: (string | null)[
     names: (): string[] => readdirSync(join(memoryDir, 'daily')).sort(),
     told: (options = {}): string => assemble(memoryDir, { now: TODAY, ...options }).text,
     summarize: (transcript: string) => summarizeToDaily({ memoryDir, ...model.call, transcript, dateStr: TODAY }),
-    summarizeLeft: () => summarizeKept({ memoryDir, ...model.call, now: new Date(2026, 2, 5) }),
+    summarizeLeft: () => summarizeKept({ memoryDir, ...model.call }),
     fold: () => rollDailyWindow({ memoryDir, ...model.call, referenceDate: TODAY }),
+    keep: (dateStr: string, transcript: string) =>
+      keepFragment(fragmentPath(memoryDir, new Date(dateStr)), { transcript, dateStr }),
     pin: (content: string) => new PinMemoryTool().call({ content }, toolContext({ memoryDir })),
     unpin: (content: string) => new UnpinMemoryTool().call({ content }, toolContext({ memoryDir })),
   };
@@ -123,6 +125,15 @@ test('old days become one text; what fails stays for the next time', async () =>
   await fold();
   expect(asked[2]).toMatch(/## 已有长期印象\n\n- 印象\n\n## 新沉淀的日记\n\n## 2026-02-04\n\n- 又一天$/);
   expect(has('daily/2026-02-04.md')).toBe(false);
+});
+
+test('what no summary held before a long holiday is remembered after it', async () => {
+  const { keep, summarizeLeft, fold, read, names } = memory({}, '- 用户要搬去杭州', '- 用户住在杭州');
+  keep('2026-02-14', `用户：我要搬去杭州${'，还想在阳台上种花'.repeat(5)}`);
+  await summarizeLeft();
+  expect(names()).toContain('2026-02-14.md');
+  await fold();
+  expect(read('longterm.md')).toBe('- 用户住在杭州\n');
 });
 
 const KNOWN = `- 用户住在杭州，在一家设计公司做前端

@@ -1,13 +1,12 @@
 import { existsSync, mkdirSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { addDays, localDateStr, parseDay } from '../../../../base/data/shared/dates';
+import { isDay } from '../../../../base/data/shared/dates';
 import { msId } from '../../../../base/data/shared/ids';
 import { parseJson, recordOf } from '../../../../base/data/shared/objects';
 import { removeFileSync, replaceFileSync } from '../../../../base/files/main/atomic';
 import { safeRead } from '../../../../base/files/main/text-file';
 import { type SummaryResult, summarizeToDaily } from './daily-summary';
 import type { MemoryCall } from './files';
-import { DAILY_RETENTION_DAYS } from './fold';
 
 /** What was said on a day, and no summary holds yet. */
 interface Fragment {
@@ -61,10 +60,9 @@ export function keptFragments(memoryDir: string): string[] {
 
 /** Works all that is kept into the summaries of its days, the oldest first. `onResult` hears of each. */
 export async function summarizeKept(
-  call: MemoryCall & { now: Date },
+  call: MemoryCall,
   onResult: (result: SummaryResult) => void = () => {},
 ): Promise<void> {
-  const oldest = localDateStr(addDays(call.now, -DAILY_RETENTION_DAYS));
   for (const path of keptFragments(call.memoryDir)) {
     if (call.signal?.aborted) return;
     if (underWay.has(path)) continue;
@@ -72,9 +70,9 @@ export async function summarizeKept(
     try {
       const fragment = readFragment(path);
       const { transcript, dateStr, tries = 0 } = fragment;
-      const isUsable = parseDay(dateStr) !== null && dateStr >= oldest;
       const isWanted = (): boolean => existsSync(path);
-      const result = isUsable
+      // A day that was over long ago becomes part of the long-term text with the next others.
+      const result = isDay(dateStr)
         ? await summarizeToDaily({ ...call, transcript, dateStr, isApart: tries > 0, isWanted })
         : { ok: false, skipped: true };
       const isUnanswered = !result.ok && result.status !== undefined;
