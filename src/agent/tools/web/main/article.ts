@@ -47,8 +47,10 @@ export function findArticle(tree: PageTree, isTextAlone = false): Article | null
   // A few words beside hundreds of links are the foot of a page, unless it tells itself that they are news.
   const isLong = plain + linked >= Math.max(LINE, (all.plain + all.linked) / 20);
   const isArticle = isLong || (tree.isArticle && saysSomething(heart));
-  if (!isArticle) return { block: page, without: new Set(leftovers), bare: none };
-  for (const block of leftovers) if (belongs(block) && isInside(block, heart)) rest.takeBack(block);
+  const facts = new Set(isTextAlone || tree.isArticle ? [] : leftovers.filter(tellsFacts));
+  if (!isArticle) return { block: page, without: new Set(leftovers.filter((block) => !facts.has(block))), bare: none };
+  for (const block of leftovers)
+    if ((belongs(block) && isInside(block, heart)) || (facts.has(block) && isInside(block, start))) rest.takeBack(block);
   for (const block of findAdornments(start, heart, rest, tree.isArticle)) rest.leaveOut(block);
   return { block: start, without: rest.without, bare: way.bare };
 }
@@ -61,6 +63,19 @@ function belongs(block: Block): boolean {
   return tag === 'p'
     ? !isFoot(block)
     : (/social/i.test(classes) || holds(block, /^blockquote$/)) && saysSomething(block);
+}
+
+/** A number that is no mere year. */
+const FIGURE = /(?<!\d)(?!(?:19|20)\d\d(?!\d))\d/;
+
+/**
+ * Numbers beside hardly any link are what people look for, whatever holds them is called: the menu of a restaurant, or time
+ * and place beside an event.
+ */
+function tellsFacts(block: Block): boolean {
+  const { leftover, tag, plain, linked } = block;
+  const isSmallPart = leftover === 'name' || tag === 'aside' || tag === 'form';
+  return isSmallPart && plain > linked * 10 && FIGURE.test(blockText(block)) && !isFoot(block);
 }
 
 function isInside(block: Block, outer: Block): boolean {

@@ -276,6 +276,19 @@ test.each<[name: string, html: string, expected: string]>([
   ).toBe(expected);
 });
 
+test.each([
+  ['the prices of a menu', '<div class="menu"><div>牛肉面 18元</div></div>', '牛肉面 18元'],
+  ['time and place beside an event', '<div class="sidebar"><p>3月15日 14:00，旧书店</p></div>', '3月15日 14:00，旧书店'],
+  ['a table of facts', '<aside><table><tr><th>人口<td>1252 万<tr><th>区号<td>0571</table></aside>', '1252 万'],
+  ['what a visit costs, above a form', '<form><p>每人 50 元，含午餐。</p><input type="text"></form>', '每人 50 元'],
+])('%s are read, whatever their part of the page is called', (_name, part, expected) => {
+  for (const text of ['欢迎。', LONG]) {
+    const page = `<nav><a href="/">首页</a></nav><main><h1>题</h1><p>${text}</p>${part}</main>`;
+    expect(read(page)).toContain(expected);
+    expect(read(`${page}<div class="sidebar"><a href="/2">第 2 篇</a></div>`)).not.toContain('第 2 篇');
+  }
+});
+
 test('a manual keeps its short description, however much of it is a link', () => {
   const methods = `<p>${LONG} <a href="/r">Result</a></p>`.repeat(6);
   const manual = `<main><h1>Struct Escape</h1><pre>pub struct Escape</pre><details><summary>Description</summary>
