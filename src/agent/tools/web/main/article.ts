@@ -50,7 +50,8 @@ export function findArticle(tree: PageTree, isTextAlone = false): Article | null
   const facts = new Set(isTextAlone || tree.isArticle ? [] : leftovers.filter(tellsFacts));
   if (!isArticle) return { block: page, without: new Set(leftovers.filter((block) => !facts.has(block))), bare: none };
   for (const block of leftovers)
-    if ((belongs(block) && isInside(block, heart)) || (facts.has(block) && isInside(block, start))) rest.takeBack(block);
+    if ((belongs(block) && isInside(block, heart)) || (facts.has(block) && isInside(block, start)))
+      rest.takeBack(block);
   for (const block of findAdornments(start, heart, rest, tree.isArticle)) rest.leaveOut(block);
   return { block: start, without: rest.without, bare: way.bare };
 }
@@ -107,6 +108,7 @@ function findLeftovers(tree: PageTree, isTextAlone: boolean): Block[] {
     if (leftover === 'button') return !read.has(block);
     if (block.tag === 'form' && leftover === 'part' && read.has(block)) return false;
     if (leftover === 'comments') return !isThread && !headed.has(block);
+    if (leftover === 'hidden' && read.has(block)) return false;
     if (leftover === 'hidden' && page.worth - block.worth >= SMALL / 2) return true;
     return (plain < half || plain === 0) && (leftover !== 'name' || plain < SMALL || plain < linked * 3);
   });

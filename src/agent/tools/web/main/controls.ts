@@ -11,7 +11,7 @@ function grouped<Key>(blocks: readonly Block[], keyOf: (block: Block) => Key): M
   return groups;
 }
 
-/** Buttons and forms that belong to what a page says: choices, questions and posts. */
+/** Buttons, forms and hidden parts that belong to what a page says: choices, questions with their answers, and posts. */
 export function findReadControls(blocks: readonly Block[]): ReadonlySet<Block> {
   const buttons = blocks.filter((block) => block.tag === 'button' && holdsWords(block));
   const rows = [...grouped(buttons, ({ parent }) => parent).values()];
@@ -26,7 +26,24 @@ export function findReadControls(blocks: readonly Block[]): ReadonlySet<Block> {
     blocks.filter(({ tag }) => tag === 'form'),
     kindOf,
   ).values();
-  return new Set([...choices, ...questions, ...[...forms].flatMap(postsIn)]);
+  return new Set([...choices, ...questions, ...hiddenAnswers(blocks), ...[...forms].flatMap(postsIn)]);
+}
+
+/** What opens at a press on the line above it, as each of its kind does. */
+function hiddenAnswers(blocks: readonly Block[]): Block[] {
+  const hidden = blocks.filter((block) => block.leftover === 'hidden' && block.plain > block.linked);
+  return [...grouped(hidden, kindOf).values()].flatMap((answers) => {
+    const questions = answers.map(blockAbove);
+    const areAlike = questions.every((question) => question && kindOf(question) === kindOf(questions[0]!));
+    return answers.length > 1 && areAlike && new Set(questions).size === answers.length ? answers : [];
+  });
+}
+
+/** The visible block right before one. */
+function blockAbove(block: Block): Block | undefined {
+  const { parts } = block.parent!;
+  const before = parts.slice(0, parts.indexOf(block)).findLast((part) => typeof part !== 'string' || part.trim());
+  return before && isBlock(before) && !before.leftover && holdsWords(before) ? before : undefined;
 }
 
 function isAboveAnswer(button: Block): boolean {

@@ -259,6 +259,12 @@ test.each<[name: string, html: string, expected: string]>([
     '<div><button class="q">怎么退？</button><p>七天内。</p></div><div><button class="q">多久到？</button><p>三天。</p></div>',
     '怎么退？\n\n七天内。\n\n多久到？\n\n三天。',
   ],
+  [
+    'hidden answers below any kind of question, but nothing else that is hidden',
+    '<div class="q">怎么退？</div><div class="a" hidden>七天内。</div><div class="q">多久到？</div><div class="a" hidden>三天。</div>' +
+      '<p>完。</p><div style="display:none">刷出来的字</div>',
+    '怎么退？\n七天内。\n多久到？\n三天。\n\n完。',
+  ],
   ['variants', '<div>尺码：<button>S</button><button>M</button></div>', '尺码： S M'],
   [
     'posts that each stand in a form',
@@ -278,7 +284,11 @@ test.each<[name: string, html: string, expected: string]>([
 
 test.each([
   ['the prices of a menu', '<div class="menu"><div>牛肉面 18元</div></div>', '牛肉面 18元'],
-  ['time and place beside an event', '<div class="sidebar"><p>3月15日 14:00，旧书店</p></div>', '3月15日 14:00，旧书店'],
+  [
+    'time and place beside an event',
+    '<div class="sidebar"><p>3月15日 14:00，旧书店</p></div>',
+    '3月15日 14:00，旧书店',
+  ],
   ['a table of facts', '<aside><table><tr><th>人口<td>1252 万<tr><th>区号<td>0571</table></aside>', '1252 万'],
   ['what a visit costs, above a form', '<form><p>每人 50 元，含午餐。</p><input type="text"></form>', '每人 50 元'],
 ])('%s are read, whatever their part of the page is called', (_name, part, expected) => {
