@@ -57,6 +57,8 @@ export const BLOCK_TAGS = words(
 /** Their content is nothing that a reader sees as text. */
 const UNREAD = words('script style noscript template svg iframe canvas video audio object select datalist textarea');
 const FIELD_TYPES = /^(?:text|search|email|password|tel|url|number|date)?$/i;
+/** More choices are countries or years. */
+const MAX_CHOICES = 20;
 const VOID = words('area base br col embed hr img input link meta param source track wbr');
 
 const pair = (open: string, close: string): readonly [Mark, Mark] => [{ open }, { close }];
@@ -134,6 +136,8 @@ class TreeBuilder {
   private formulaFrom = -1;
   private struckFrom = -1;
   private isIconTitle = false;
+  /** What a list that opens holds, while it is read. */
+  private choices: string[] | null = null;
 
   get depth(): number {
     return this.open.length;
@@ -149,6 +153,7 @@ class TreeBuilder {
     }
     if (tag === 'use') this.addSign(signOfIcon(tag, attributes));
     this.isIconTitle = tag === 'title' && this.unreadFrom >= 0;
+    if (tag === 'option') this.choices?.push('');
     if (this.unreadFrom >= 0) return;
     if (isAsked(tag, attributes)) this.noteQuestion();
     if (isFormula(tag, attributes)) {
@@ -158,7 +163,10 @@ class TreeBuilder {
     }
     if (/^(?:svg|i|span|input)$/.test(tag)) this.addSign(signOfIcon(tag, attributes));
     if (tag === 'title' && !this.title) this.titleFrom = depth;
-    else if (tag === 'title' || UNREAD.has(tag)) this.unreadFrom = depth;
+    else if (tag === 'title' || UNREAD.has(tag)) {
+      this.unreadFrom = depth;
+      if (tag === 'select') this.choices = [];
+    }
     else if (tag === 'br' || tag === 'hr') this.block.parts.push(this.codeFrom < 0 ? LINE_END : '\n');
     else if (tag === 'img') this.addPicture(attributes);
     else if (tag === 'meta') this.readMeta(attributes);
@@ -241,7 +249,10 @@ class TreeBuilder {
     this.isRaised = false;
     this.isIconTitle = false;
     if (this.struckFrom === depth) this.struckFrom = -1;
-    if (this.unreadFrom === depth) this.unreadFrom = -1;
+    if (this.unreadFrom === depth) {
+      this.unreadFrom = -1;
+      this.addChoices();
+    }
     if (this.codeFrom === depth) this.codeFrom = -1;
     if (this.titleFrom === depth) this.titleFrom = -1;
     if (this.link === element) this.link = null;
@@ -257,7 +268,14 @@ class TreeBuilder {
     }
   }
 
+  private addChoices(): void {
+    const choices = (this.choices ?? []).map((choice) => choice.trim()).filter(Boolean);
+    this.choices = null;
+    if (choices.length > 1 && choices.length <= MAX_CHOICES) this.addText(` ${choices.join(' / ')} `);
+  }
+
   ontext(text: string): void {
+    if (this.choices?.length) this.choices.push(this.choices.pop() + text);
     if (this.formula) this.formula.ontext(text);
     else this.addText(text);
   }

@@ -265,6 +265,11 @@ test.each<[name: string, html: string, expected: string]>([
       '<p>完。</p><div style="display:none">刷出来的字</div>',
     '怎么退？\n七天内。\n多久到？\n三天。\n\n完。',
   ],
+  [
+    'choices in a list, but not every country',
+    `<div>尺码：<select><option>S<option>M（缺货）</select></div><select>${'<option>某国</option>'.repeat(99)}</select>`,
+    '尺码： S / M（缺货）',
+  ],
   ['variants', '<div>尺码：<button>S</button><button>M</button></div>', '尺码： S M'],
   [
     'posts that each stand in a form',
