@@ -29,14 +29,23 @@ export function findReadControls(blocks: readonly Block[]): ReadonlySet<Block> {
   return new Set([...choices, ...questions, ...hiddenAnswers(blocks), ...[...forms].flatMap(postsIn)]);
 }
 
-/** What opens at a press on the line above it, as each of its kind does. */
+/** What opens at a press on the line above it, as each of its kind does, or in the place of one like it. */
 function hiddenAnswers(blocks: readonly Block[]): Block[] {
   const hidden = blocks.filter((block) => block.leftover === 'hidden' && block.plain > block.linked);
-  return [...grouped(hidden, kindOf).values()].flatMap((answers) => {
-    const questions = answers.map(blockAbove);
+  const answers = [...grouped(hidden, kindOf).values()].filter((list) => {
+    const questions = list.map(blockAbove);
     const areAlike = questions.every((question) => question && kindOf(question) === kindOf(questions[0]!));
-    return answers.length > 1 && areAlike && new Set(questions).size === answers.length ? answers : [];
+    return list.length > 1 && areAlike && new Set(questions).size === list.length;
   });
+  const panels = [...grouped(hidden, ({ parent }) => parent!)].flatMap(([parent, list]) => panelsIn(parent, list));
+  return [...answers.flat(), ...panels];
+}
+
+/** Those that bear the same names as a visible one beside them, which may bear one more: it is the open one. */
+function panelsIn({ parts }: Block, hidden: readonly Block[]): Block[] {
+  const namesOf = ({ tag, classes }: Block): string[] => (classes.match(/\S+/g) ?? []).map((name) => `${tag} ${name}`);
+  const shown = new Set(parts.filter(isBlock).flatMap((block) => (block.leftover ? [] : namesOf(block))));
+  return hidden.filter((block) => namesOf(block).length > 0 && namesOf(block).every((name) => shown.has(name)));
 }
 
 /** The visible block right before one. */

@@ -97,6 +97,8 @@ export const LINE_END: Mark = {};
 const POWER = /^\s*(?:[+−–-]|[(（]?\d|\p{L}\s*$|\p{L}{1,3}\s*[\p{N}+−–*/-]|\p{L}*\p{Script=Greek})/u;
 /** Without a bracket, the rest of it would not be raised. */
 const SUM = /^\s*[^\s(（+−–-].*[+−–*/-]/;
+/** What is raised behind it are its cents. */
+const PRICE = /[¥￥$€£]\s*[\d,]+$/;
 /** What may be raised to a power, also where the page has a line break behind it. */
 const BASE = /(?:^|[^\p{L}])\p{L}\s*$|[\d)）]\s*$|\S$/u;
 
@@ -136,6 +138,10 @@ class TreeBuilder {
   private formulaFrom = -1;
   private struckFrom = -1;
   private isIconTitle = false;
+  /** Since the last text, an element has ended, and another one has begun. */
+  private hasEnded = false;
+  private isApart = false;
+  private lastText = '';
   /** What a list that opens holds, while it is read. */
   private choices: string[] | null = null;
 
@@ -166,8 +172,7 @@ class TreeBuilder {
     else if (tag === 'title' || UNREAD.has(tag)) {
       this.unreadFrom = depth;
       if (tag === 'select') this.choices = [];
-    }
-    else if (tag === 'br' || tag === 'hr') this.block.parts.push(this.codeFrom < 0 ? LINE_END : '\n');
+    } else if (tag === 'br' || tag === 'hr') this.block.parts.push(this.codeFrom < 0 ? LINE_END : '\n');
     else if (tag === 'img') this.addPicture(attributes);
     else if (tag === 'meta') this.readMeta(attributes);
     else if (!VOID.has(tag) && tag !== 'html' && tag !== 'body' && depth < MAX_DEPTH)
@@ -197,6 +202,7 @@ class TreeBuilder {
       parent.parts.push(this.block);
       this.blocks.push(this.block);
     }
+    this.isApart = this.hasEnded;
     if (this.codeFrom >= 0) return;
     // A raised link is a footnote's.
     this.isRaised = tag === 'sup' ? this.isBehindBase() : this.isRaised && tag !== 'a';
@@ -256,6 +262,7 @@ class TreeBuilder {
     if (this.codeFrom === depth) this.codeFrom = -1;
     if (this.titleFrom === depth) this.titleFrom = -1;
     if (this.link === element) this.link = null;
+    this.hasEnded = true;
     if (element.close) this.block.parts.push(element.close);
     if (element.block) this.block = element.block.parent!;
   }
@@ -286,12 +293,21 @@ class TreeBuilder {
     if (this.titleFrom >= 0 || this.unreadFrom >= 0) return;
     const words = this.codeFrom >= 0 ? text : text.replace(/\s{2,}|[^\S ]/g, ' ');
     const isPower = this.isRaised && POWER.test(words);
-    const said = isPower ? `^${SUM.test(words) ? `(${words.trim()})` : words.trimStart()}` : words;
+    const power = `^${SUM.test(words) ? `(${words.trim()})` : words.trimStart()}`;
+    const said = isPower ? (PRICE.test(this.lastText) ? `.${words.trim()}` : power) : words;
     this.isRaised = false;
+    if (this.isApart && this.codeFrom < 0 && areNumbers(this.lastText, said)) this.block.parts.push(' ');
+    this.isApart = false;
+    this.hasEnded = false;
+    this.lastText = said;
     this.block.parts.push(said);
     if (said !== ' ') this.block[this.link ? 'linked' : 'plain'] += said.length;
   }
 }
+
+/** Pages put them side by side by style alone: 12 and 16 are no 1216. Single digits are those of one number. */
+const areNumbers = (before: string, text: string): boolean =>
+  /\d$/.test(before) && /^\d/.test(text) && !(before.length === 1 && /^\d$/.test(text));
 
 const isFormula = (tag: string, { type = '' }: Record<string, string>): boolean =>
   tag === 'math' || (tag === 'script' && /^math\/tex/i.test(type));

@@ -215,6 +215,12 @@ test.each<[name: string, html: string, markdown: string, plain?: string]>([
     '约 x^10+1/(2n)，或 E=mc^2',
   ],
   ['formulas in a script', '解 <script type="math/tex">x^2</script>。', '解 x^2。'],
+  [
+    'numbers that only their style keeps apart, but none in pieces',
+    '<span>10-08</span><span>12:00</span>，<span>16</span><span>5</span>℃，<span>1</span><span>2</span><span>3</span>，<span>12</span>34',
+    '10-08 12:00，16 5℃，123，1234',
+  ],
+  ['prices with raised cents', '$39<sup>90</sup>', '$39.90'],
   ['powers', 'x<sup>10</sup>，x<sup>n+1</sup>，2<sup>nd</sup>，注<sup>[1]</sup>', 'x^10，x^(n+1)，2nd，注[1]'],
   ['faces', '真好<img src="/1.png" alt="[赞]">', '真好[赞]'],
   ['photos', '<img src="/1.jpg" alt="清晨的桥">早上好。', '早上好。'],
@@ -269,6 +275,11 @@ test.each<[name: string, html: string, expected: string]>([
     'choices in a list, but not every country',
     `<div>尺码：<select><option>S<option>M（缺货）</select></div><select>${'<option>某国</option>'.repeat(99)}</select>`,
     '尺码： S / M（缺货）',
+  ],
+  [
+    'panels that take the place of an open one',
+    '<div class="tab on">年满 16 岁。</div><div class="tab" style="display:none">两寸照片。</div>',
+    '年满 16 岁。\n两寸照片。',
   ],
   ['variants', '<div>尺码：<button>S</button><button>M</button></div>', '尺码： S M'],
   [
