@@ -82,11 +82,11 @@ test.concurrent.each(['/', '/form'])(
 
 test.concurrent('a page reads as people see it, and stays as it is', async () => {
   const line = `<p>改到<del>周五</del>周六，<s style="text-decoration: none">三楼</s>，<span style="text-decoration: line-through"><b>¥9</b></span> ¥5，
-则 <img class="tex" alt="a^2=b" src="data:,">。<img alt="风景" src="data:,"></p>`;
+则 <img class="tex" alt="a^2=b" src="data:,">。<img alt="风景" src="data:,"></p><p><b>10-08</b><b>12:00</b>，<b>1</b><b>2</b></p>`;
   const { act, end } = await visit(
     `${line}<button onclick="count.textContent = document.querySelector('p').childNodes.length">数</button><i id="count"></i>`,
   );
-  const text = '改到~~周五~~周六，三楼，~~¥9~~ ¥5， 则 a^2=b。';
+  const text = '改到~~周五~~周六，三楼，~~¥9~~ ¥5， 则 a^2=b。\n\n10-08 12:00，12';
   expect((await act('state')).text).toContain(text);
   expect((await act('click', { text: '数' })).text).toMatch(/10$/);
   end();
@@ -226,7 +226,7 @@ test.concurrent('pages that can’t be opened leave the next one alone', async (
 test.concurrent('a field that took nothing isn’t told as filled in', async () => {
   const { act, end } = await visit(`<label>日期 <input readonly></label><label>数量 <input type="number"></label>
 <label>电话 <input oninput="value = value.replace(/(\\d{3})(\\d{4})$/, '$1 $2')"></label><div contenteditable aria-label="正文"></div>
-<label>口令 <input type="password" maxlength="4"></label>
+<label>口令 <input type="password" maxlength="4"></label><label>入住 <input type="date" value="2026-03-08"></label>
 <input value="密码" onfocus="hidden = true; secret.hidden = false; secret.focus()"><input type="password" id="secret" hidden>`);
   const type = async (text: string, input: string) => {
     const { success, message, error } = await act('type', { text, input });
@@ -234,6 +234,8 @@ test.concurrent('a field that took nothing isn’t told as filled in', async () 
   };
   expect(await type('日期', '2027-01-05')).toContain('输入框没有收下这些内容');
   expect(await type('数量', '两包')).toContain('输入框没有收下这些内容');
+  expect(await type('入住', '2026/3/9')).toContain('日期写成 2026-03-05');
+  expect((await act('state')).text).toContain('入住：2026-03-08');
   expect(await type('电话', '1380013')).toBe('已输入。输入框里现在是「138 0013」');
   expect(await type('口令', '123456')).toBe('已输入。输入框里现在只有 4 个字符');
   expect(await type('密码', '123456')).toBe('已输入');

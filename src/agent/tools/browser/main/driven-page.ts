@@ -27,6 +27,8 @@ const SCROLL_PX = 450;
 const MAX_NOTCHES = 20;
 const MAX_VALUE_SHOWN = 100;
 const MISSING = '页面上没有找到这个目标';
+const NOT_TAKEN =
+  '输入框没有收下这些内容，它可能是只读的（要点开来选），或者只收别的格式（日期写成 2026-03-05，时间写成 14:30）';
 
 export interface PageSnapshot {
   url: string;
@@ -140,8 +142,12 @@ export class DrivenPage {
     await ((await field.isEditable()) ? field.fill(input, limit).catch(byKeys) : byKeys());
     const after = await content();
     if (sameText(after, input)) return;
-    if (after === before) throw new Error('输入框没有收下这些内容，它可能是只读的（要点开来选），或者只收别的格式');
-    const isSecret = (await field.getAttribute('type')) === 'password';
+    const type = (await field.getAttribute('type')) ?? '';
+    // Such a field empties itself at any other way to write a date or a number.
+    const isEmptied = !after && /^(?:date|time|month|week|datetime-local|number)$/.test(type);
+    if (isEmptied) await field.fill(before, limit);
+    if (isEmptied || after === before) throw new Error(NOT_TAKEN);
+    const isSecret = type === 'password';
     const shown = isSecret ? `只有 ${after.length} 个字符` : `是「${cutText(after, MAX_VALUE_SHOWN, '…')}」`;
     this.tab.note(`输入框里现在${shown}`);
   }

@@ -30,6 +30,10 @@ export const STAY_INSIDE = `(() => {
 /** Formulas and emotions that are pictures, and what no longer holds. */
 const SIGNS = `
   const saysAlt = (node) => node.matches('img[alt]') && (${FORMULA}.test(node.className + ' ' + node.src) || ${SIGN}.test(node.alt));
+  /** Often style alone keeps them apart: 16 and 5 are no 165. Single digits are those of one number. */
+  const isBesideNumber = (node, before) =>
+    before?.nodeType === Node.ELEMENT_NODE && !before.childElementCount && !node.childElementCount &&
+    /\\d$/.test(before.textContent) && /^\\d/.test(node.textContent) && before.textContent.length + node.textContent.length > 2;
   const isStruck = (node) => getComputedStyle(node).textDecorationLine.includes('line-through');`;
 
 /** The text that is seen, also in fields and inside components, which a page's text leaves out. */
@@ -40,9 +44,11 @@ export const VISIBLE_TEXT = `(() => {
     const nodes = [...part.querySelectorAll('*')].filter((node) => !node.isContentEditable);
     const pictures = nodes.filter((node) => saysAlt(node) && node.checkVisibility());
     const struck = nodes.filter((node) => isStruck(node) && node.innerText?.trim() && !isStruck(node.parentElement ?? part));
+    const numbers = nodes.filter((node) => isBesideNumber(node, node.previousSibling));
     const signs = [];
     const sign = (text) => signs[signs.push(new Text(text)) - 1];
     try {
+      for (const number of numbers) number.before(sign(' '));
       for (const picture of pictures) picture.after(sign(picture.alt));
       for (const node of struck) {
         node.prepend(sign('~~'));
