@@ -2,7 +2,7 @@ import type { Random } from '../../../base/data/shared/ids';
 import { twoDigits } from '../../../base/data/shared/numbers';
 import { isRecord, type JsonRecord, recordOf, recordsOf } from '../../../base/data/shared/objects';
 import { hash, oneOf, rng } from '../../../base/data/shared/random';
-import { cutText, trimmed } from '../../../base/data/shared/text';
+import { cutText, trimmed, withoutHalfSentence } from '../../../base/data/shared/text';
 import { jsonIn, plainText } from '../../../chat/models/shared/json-reply';
 import type { Day, FortuneEntry, ZodiacSign } from '../../../shell/store/shared/records';
 import {
@@ -74,8 +74,8 @@ export function parseFortuneJSON(answer: string): object | null {
   return isRecord(value) ? value : null;
 }
 
-const texts = (value: unknown, max: number): string[] =>
-  (Array.isArray(value) ? value : []).map((item) => cutText(plainText(item), max)).filter(Boolean);
+const texts = (value: unknown, max: number, cut = cutText): string[] =>
+  (Array.isArray(value) ? value : []).map((item) => cut(plainText(item), max)).filter(Boolean);
 
 /** By name, else by place: models like to rename them. */
 function aspectsOf(value: unknown, local: FortuneEntry, random: Random): FortuneEntry['aspects'] {
@@ -106,11 +106,11 @@ export function normalizeFortune(
     ...items,
     ...pickN(pool, Math.max(0, count - items.length), random),
   ];
-  const overall = cutText(plainText(given.overall), MAX.overall);
+  const overall = withoutHalfSentence(plainText(given.overall), MAX.overall);
   const aspects = aspectsOf(given.aspects, local, random);
   const yi = filled(texts(given.yi, MAX.item), YI_POOL, YI);
   const ji = filled(texts(given.ji, MAX.item), JI_POOL, JI);
-  const studyTips = filled(texts(given.studyTips, MAX.tip), TIPS_NEW_POOL, TIPS.min);
+  const studyTips = filled(texts(given.studyTips, MAX.tip, withoutHalfSentence), TIPS_NEW_POOL, TIPS.min);
   const friendly = ji.filter((item) => !AGAINST_STUDY.test(item));
   return {
     overall: overall.length < MIN_OVERALL ? local.overall : overall,

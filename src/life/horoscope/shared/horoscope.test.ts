@@ -72,6 +72,8 @@ test('what a model leaves out or may not say is filled up', () => {
   expect(fortune.aspects[2]).toEqual({ name: '心情', stars: 5, note: '晴' });
   expect(fortune.aspects.every(({ stars }) => stars >= 3 && stars <= 5)).toBe(true);
   expect(fortune).toMatchObject({ studyHeadline: '今天适合稳稳地学一点', source: 'ai', level: 'records', ...LUCK });
+  const long = `${'好'.repeat(99)}。${'坏'.repeat(99)}。`;
+  expect(normalizeFortune({ overall: long }, DAY, 'leo', 'new')?.overall).toBe(long.slice(0, 100));
   expect(normalizeFortune({ overall: '字'.repeat(200) }, DAY, 'leo', 'new')?.overall).toHaveLength(140);
   expect(normalizeFortune(null, DAY, 'leo', 'new')).toBeNull();
 });

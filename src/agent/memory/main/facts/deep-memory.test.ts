@@ -139,6 +139,7 @@ test('of a conversation the model gets what it needs, without secrets and earlie
 test.each([
   ['[{"content":"甲"}]', 1],
   ['{"facts":[{"content":"甲"}]}', 1],
+  ['{"content":"甲","tags":["偏好","健康"]}', 1],
   ['好的：\n```json\n[{"content":"甲"}]\n```', 1],
   ['找到这些：[{"content":"甲"}]。', 1],
   ['[1] 和 [2]', 0],

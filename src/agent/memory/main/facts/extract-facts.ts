@@ -103,7 +103,8 @@ const isShort = (tag: string): boolean => tag.length <= MAX_TAG_CHARS;
 
 /** The list in a model's answer, however it is wrapped. */
 export function parseFactsFromLLM(answer: string): unknown[] {
-  const { facts } = recordOf(jsonIn(answer, '{}'));
-  const list = facts ?? jsonIn(answer, '[]');
+  const whole = recordOf(jsonIn(answer, '{}'));
+  // One fact alone often comes without its list.
+  const list = whole.facts ?? (whole.content ? [whole] : jsonIn(answer, '[]'));
   return Array.isArray(list) ? list : [];
 }

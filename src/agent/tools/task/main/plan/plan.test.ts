@@ -45,6 +45,7 @@ test('a plan is found in whatever the model wraps around it; anything else is a 
     expect(parsePlan(reply)).toEqual(plan);
   for (const reply of ['null', '5', '[]', '做不到', '{"steps": 3}']) expect(parsePlan(reply).steps).toEqual([]);
   expect(parsePlan('{"steps": [{"id": 0}, "测", 5]}').steps).toEqual([{ id: 1 }, { id: 2, title: '测' }]);
+  expect(parsePlan('{"plan": {"steps": ["读", "改"]}}').steps).toMatchObject([{ title: '读' }, { title: '改', id: 2 }]);
 });
 
 test('the planner sees the task, the folder and no secret; its plan becomes the current one', async () => {

@@ -28,6 +28,7 @@ export interface PlanStep {
 /** A value as a plan, null for what is none. Its steps are numbered as `current_step` counts them; some are no more than a title. */
 export function planOf(value: unknown): ExecutionPlan | null {
   if (!isRecord(value)) return null;
+  if (isRecord(value.plan) && !value.steps) return planOf(value.plan);
   const steps = Array.isArray(value.steps) ? value.steps : [];
   const records = recordsOf<PlanStep>(steps.map((step) => (typeof step === 'string' ? { title: step } : step)));
   return { ...value, steps: records.map((step, i) => ({ ...step, id: i + 1 })) };

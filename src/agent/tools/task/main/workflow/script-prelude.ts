@@ -40,10 +40,11 @@ export const PRELUDE = `
     }
     return results;
   };
-  const log = (message) => tell('log', String(message));
   const phase = (title) => tell('phase', String(title));
-  const report = (...parts) => tell('console', parts.map(String).join(' '));
-  const console = { log: report, info: report, warn: report, error: report, debug: report };
+  const shown = (part) => (typeof part === 'object' && part !== null && !(part instanceof Error) ? jsonOf(part) : String(part));
+  const log = (message) => tell('log', shown(message));
+  const say = (...parts) => tell('console', parts.map(shown).join(' '));
+  const console = { log: say, info: say, warn: say, error: say, debug: say };
 
   /** JSON knows neither these nor what is in them. */
   const plain = (_name, value) => {

@@ -39,6 +39,7 @@ test.each<[string, unknown]>([
     expect.stringContaining('需要函数数组，如 [() =>'),
   ],
   ['phase("开始")', null],
+  ['```js\nconsole.error({ a: 1 });\nreturn agent("A")\n```', 'a'],
   ['return () => 1', '[function]'],
   ['return { day: new Date(0), gone: undefined }', { day: '1970-01-01T00:00:00.000Z' }],
   ['const ring = {}; ring.ring = ring; return ring', '[object Object]'],
