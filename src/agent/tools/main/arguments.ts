@@ -1,4 +1,5 @@
-import { isRecord, type JsonRecord, ownValue, recordOf } from '../../../base/data/shared/objects';
+import { quoteLongNumbers } from '../../../base/data/shared/exact-json';
+import { isRecord, type JsonRecord, ownValue, parseJson, recordOf } from '../../../base/data/shared/objects';
 
 /** JSON Schema, as far as models understand it and as calls are checked by it: the properties at the top. */
 export interface InputSchema {
@@ -95,14 +96,22 @@ function convert(value: unknown, type: string): unknown {
     }
     case 'boolean':
       return ownValue({ true: true, 1: true, false: false, 0: false }, booleanWord(value));
-    case 'array':
-      return Array.isArray(value) ? value : undefined;
-    case 'object':
-      return isRecord(value) ? value : undefined;
+    case 'array': {
+      const list = structureOf(value);
+      return Array.isArray(list) ? list : undefined;
+    }
+    case 'object': {
+      const record = structureOf(value);
+      return isRecord(record) ? record : undefined;
+    }
     default:
       return value;
   }
 }
+
+/** Many models write lists and objects within the arguments as the text of their JSON. */
+export const structureOf = (value: unknown): unknown =>
+  typeof value === 'string' ? parseJson(quoteLongNumbers(value)) : value;
 
 function numberOf(value: unknown): number | undefined {
   if (typeof value === 'number') return value;

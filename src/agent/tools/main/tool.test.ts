@@ -19,6 +19,8 @@ test.each([
   ['boolean', ' FALSE', false],
   ['boolean', 1, true],
   ['array', [1], [1]],
+  ['array', ' [{"a": 12345678901234567890}]', [{ a: '12345678901234567890' }]],
+  ['object', '{"a":[]}', { a: [] }],
   ['anything', 'as it is', 'as it is'],
 ])('a value for %s converts when nothing is lost: %j', async (type, value, converted) => {
   const args = { value, undeclared: [1] };
@@ -36,6 +38,7 @@ test.each([
   ['boolean', 2, 'number (2)'],
   ['string', ['a'], 'array (["a"])'],
   ['object', ['a'], 'array (["a"])'],
+  ['object', '["a"]', 'string ("[\\"a\\"]")'],
   ['array', 'x'.repeat(79), `string ("${'x'.repeat(76)}...)`],
 ])('a value that does not fit %s is refused before anything happens: %j', async (type, value, got) => {
   const tool = makeTool({

@@ -1,6 +1,7 @@
 import type { JsonRecord } from '../../../../base/data/shared/objects';
 import { cutText, trimmed, withoutMiddle } from '../../../../base/data/shared/text';
 import type { AgentRunResult } from '../../../../shell/bridge/shared/types';
+import { structureOf } from '../../main/arguments';
 import type { ToolContext } from '../../main/context';
 import type { SubAgentPool, SubAgentTask } from '../../main/sub-agent-pool';
 import { failure, type ToolResult, toolClass } from '../../main/tool';
@@ -111,7 +112,8 @@ async function pipeline(args: JsonRecord, pool: SubAgentPool, context: ToolConte
 
 /** The tasks, or why nothing starts. */
 function tasksOf(args: JsonRecord): SubAgentTask[] | string {
-  const { tasks, mode } = args;
+  const { mode } = args;
+  const tasks = structureOf(args.tasks);
   if (!Array.isArray(tasks) || tasks.length === 0) return `${mode} 模式需要 tasks 数组`;
   const limit = mode === 'parallel' ? '单次最多并行 5 个子任务' : '单次最多 5 个管道步骤';
   if (tasks.length > MAX_TASKS) return `${limit}（当前 ${tasks.length} 个）。请分批执行。`;
