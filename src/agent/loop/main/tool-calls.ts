@@ -100,7 +100,7 @@ export class ToolCalls {
     if (!offered.has(name))
       return { result: { success: false, error: `Unknown tool: ${call.name}`, data: null }, failed: false };
     // Everybody who hears of the call finds its files where the tool does.
-    const args = registry.get(name)?.nameArgs(call.args) ?? call.args;
+    const args = registry.get(name)?.coerceArgs(call.args) ?? call.args;
     // A call that can't even be judged fails alone.
     const admission = await admit(name, args).catch((error): Admission => {
       signal.throwIfAborted();
