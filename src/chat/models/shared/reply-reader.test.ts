@@ -192,6 +192,14 @@ test.each<[string, object[], [name: string, args: object | null][]]>([
     [['read', { p: 1 }]],
   ],
   [
+    'arguments that are encoded twice, and null for none',
+    [call(0, 'a', 'read', '"{\\"p\\":1}"'), call(1, 'b', 'stop', 'null')],
+    [
+      ['read', { p: 1 }],
+      ['stop', {}],
+    ],
+  ],
+  [
     'no and unreadable arguments',
     [call(0, 'a', 'stop', ''), call(1, 'b', 'read', '{"p":'), call(2, 'c', 'read', '[1]')],
     [

@@ -77,10 +77,17 @@ export class ToolCallJoiner {
       let own = id;
       while (!own || ids.has(own)) own = `call_${randomText(12, this.random)}`;
       ids.add(own);
-      const args = text.trim() ? parseJson(quoteLongNumbers(text)) : {};
-      return { id: own, name, args: isRecord(args) ? args : null, rest };
+      return { id: own, name, args: argsOf(text), rest };
     });
   }
+}
+
+/** Some services encode the arguments twice, or write null for none. */
+function argsOf(text: string): JsonRecord | null {
+  if (/^\s*(?:null\s*)?$/.test(text)) return {};
+  const read = parseJson(quoteLongNumbers(text));
+  const args = typeof read === 'string' ? parseJson(quoteLongNumbers(read)) : read;
+  return isRecord(args) ? args : null;
 }
 
 /** Some services send a whole call once more behind its pieces. Whoever means it twice gives it another id. */
