@@ -24,7 +24,7 @@ const SUMMARIZE_PROMPT = `你替Lorwen整理记忆。下面是用户和Lorwen的
 
 ${WORTH_KEEPING}
 
-总共不超过 200 字。${FORM}`;
+总共不超过 200 字。一条都没有，就只写“- 无”。${FORM}`;
 
 const MERGE_DAILY_PROMPT = `你替Lorwen整理记忆。下面是今天已有的摘要和一段新的对话，请合成一份更新后的当天摘要：重复的去掉，同类的并在一起，说法有出入时以新的为准。
 
