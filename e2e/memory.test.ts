@@ -91,6 +91,8 @@ test('memories of the chat are looked through, changed and deleted', async () =>
   await page.click('#ai-memory-panel-more');
 
   await page.waitForSelector('text=已陪伴你 1 天 · 共 8 条记忆');
+  // The field of the page that was left keeps the focus until the next frame.
+  await page.waitForFunction(() => document.activeElement === document.body);
   await page.keyboard.press('Control+z');
   await page.waitForSelector('text=共 9 条记忆');
   const card = (i: number) => page.locator(`#memory-bank-list .memory-card[data-id="mem_${i}"]`);
@@ -122,6 +124,7 @@ test('memories of the chat are looked through, changed and deleted', async () =>
   await page.click('#memory-bank-clear');
   await page.click('.modal.show .btn-primary, .modal.show .btn-danger');
   await page.waitForSelector('text=共 0 条记忆 | 画像未生成');
+  await page.waitForSelector('text=记忆已全部清除');
   expect(stored()).toEqual([]);
   expect(app.errors).toEqual([]);
   await app.remove();
