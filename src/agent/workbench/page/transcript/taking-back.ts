@@ -73,8 +73,7 @@ async function rewindAll(index: number): Promise<void> {
   if (!first) return rewindChat(index);
   const restored = await restoreFiles(first);
   if (!restored) return;
-  await cut(index, gone?.length === 0);
-  await forgetTasks(ids!, conversation.id);
+  if (await cut(index, gone?.length === 0)) await forgetTasks(ids!, conversation.id);
   // The last: whoever reads it goes on with the next task.
   showToast(restored.notice, restored.isWhole ? 'success' : 'warning');
 }
