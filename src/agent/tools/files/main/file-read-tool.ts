@@ -18,6 +18,7 @@ const MB = 1024 * 1024;
 const MAX_BYTES = 10 * MB;
 const PROBE_BYTES = 512;
 const KEPT = ' ⚠️ 此文件是非 UTF-8 编码，内容已正常读出；用文件工具修改时会保持原来的编码';
+const NO_TEXT = ' ⚠️ 里面没有文字。它不一定是空的：扫描件和图片里的字读不出来';
 const FOREIGN =
   ' ⚠️ 此文件可能是非 UTF-8 编码（如 GBK），内容为乱码，**编辑写回会永久破坏原始内容**，请建议用户先转换为 UTF-8';
 
@@ -104,6 +105,7 @@ async function readOffice(
     throw new Error(`无法解析 ${file_path}：${errorMessage(error)}。${advice}`);
   });
   const { content, truncated, bytes, format, parts } = document;
-  const message = `成功读取 ${file_path}（${format.toUpperCase()}，${bytes} 字节）${moreParts(document)}`;
+  const note = content ? moreParts(document) : NO_TEXT;
+  const message = `成功读取 ${file_path}（${format.toUpperCase()}，${bytes} 字节）${note}`;
   return { file_path, content, size: bytes, format, truncated, ...(parts > 1 && { part, parts }), message };
 }

@@ -148,6 +148,11 @@ test.each([
   expect(await read('a.pdf')).toMatchObject({ content, format: 'pdf' });
 });
 
+test('a document without text isn’t taken for an empty one', async () => {
+  await addWordDocument('scan.docx', ['']);
+  expect(await read('scan.docx')).toMatchObject({ content: '', message: expect.stringContaining('扫描件') });
+});
+
 test('damaged and empty documents, and those that unfold without end, are refused', async () => {
   const errorOf = async (file_path: string) => (await call(new FileReadTool(), { file_path })).error;
   add('bad.docx', 'no archive');
