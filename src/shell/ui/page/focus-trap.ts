@@ -19,8 +19,11 @@ const controlsOf = (dialog: HTMLElement): HTMLElement[] =>
 const topDialog = (): HTMLElement | undefined => dialogsFromTop().find(isVisible);
 
 const open = new WeakSet<HTMLElement>();
-/** Where the focus was when a dialog last opened, and what follows there. */
-const cameFrom = new WeakMap<HTMLElement, { origin: HTMLElement | null; following: HTMLElement[] }>();
+/** Where the focus was when a dialog last opened, and what stands before and behind it. */
+const cameFrom = new WeakMap<
+  HTMLElement,
+  { origin: HTMLElement | null; before: HTMLElement[]; behind: HTMLElement[] }
+>();
 /** From where the focus last went into a dialog: an opener may place it there before the dialog's opening is noticed. */
 const enteredFrom = new WeakMap<Element, HTMLElement | null>();
 
@@ -44,19 +47,30 @@ function opened(dialog: HTMLElement): void {
   const isInside = dialog.contains(focused);
   const origin = pastClosing((isInside ? enteredFrom.get(dialog) : focused) ?? null);
   const controls = [...document.querySelectorAll<HTMLElement>(CONTROLS)];
-  const following = origin ? controls.slice(controls.indexOf(origin) + 1) : [];
-  cameFrom.set(dialog, { origin: origin === document.body ? null : origin, following });
+  const place = origin ? controls.indexOf(origin) : controls.length;
+  const [before, behind] = [controls.slice(0, place), controls.slice(place + 1)];
+  cameFrom.set(dialog, { origin: origin === document.body ? null : origin, before, behind });
   const isOnTop = dialogsFromTop().find((other) => !isPassedBy(other)) === dialog;
   if (isOnTop && !isInside) focusFirst(dialog);
   // One that opens by itself under a question must not get the keys that are meant for that.
   if (!isOnTop && isInside) origin?.focus();
 }
 
+/**
+ * Where the keyboard returns to. A record that was deleted from the dialog took its button along; behind the last one of
+ * a list a field may follow, and that would take the keys: Ctrl+Z, too.
+ */
+function wayBack(dialog: HTMLElement): HTMLElement | null | undefined {
+  const { origin, before, behind } = cameFrom.get(dialog)!;
+  if (origin?.isConnected !== false) return origin;
+  const next = behind.find(isVisible);
+  const takesKeys = (control: HTMLElement): boolean => control.matches('input, select, textarea');
+  return next && !takesKeys(next) ? next : before.findLast((control) => isVisible(control) && !takesKeys(control));
+}
+
 function closed(dialog: HTMLElement): void {
   if (!open.delete(dialog)) return;
-  const { origin: left, following } = cameFrom.get(dialog)!;
-  // A record that was deleted from the dialog took its button along.
-  const origin = left?.isConnected === false ? following.find(isVisible) : left;
+  const origin = wayBack(dialog);
   const canReturn = origin && isVisible(origin) && !origin.matches(':disabled');
   const below = topDialog();
   const focused = document.activeElement;
