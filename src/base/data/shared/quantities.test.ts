@@ -54,6 +54,7 @@ test.each<[string, Expected, Record<string, number>]>([
     { '3': 3, '3万': 3, '30000字': 3, '3万字': 3, '3万5': 3.5, '5千': 0.5, 三十: 30 },
   ],
   ['a count of km', { unit: 'km' }, { '5k': 5, '5 公里': 5, '800米': 0.8, '42.195': 42.195, '5km': 5 }],
+  ['a count of cm', { unit: 'cm' }, { '2.5': 2.5, '1米': 100 }],
   ['a count of pages', { unit: '页' }, { '30页': 30, 三十页: 30, '1.2k': 1200, 半页: 0.5 }],
   ['a count of hours', { unit: '小时' }, { '1万': 10_000, '90分钟': 1.5 }],
 ])('%s', (_name, expected, readings) => {

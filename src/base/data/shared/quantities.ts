@@ -129,11 +129,11 @@ function sumIn(text: string, units: Units): number | null {
   return last && more !== null ? sum + more : null;
 }
 
-function amountIn(text: string, unit: string): number | null {
+function amountIn(text: string, unit: string, min: number): number | null {
   const { units, size } = unitsFor(unit);
   const bare = numberIn(text);
-  // Nobody is 1.75 cm tall.
-  if (bare !== null && unit === 'cm' && bare < 3 && !Number.isInteger(bare)) return bare * 100;
+  // Nobody is 1.75 cm tall, but one may grow by it.
+  if (bare !== null && unit === 'cm' && bare < Math.min(min, 3) && !Number.isInteger(bare)) return bare * 100;
   if (bare !== null) return SCALED.test(unit) && HOLDS_SCALE.test(text) ? bare / size : bare;
   const sum = Object.keys(units).length > 0 ? sumIn(text, units) : null;
   return sum === null ? null : sum / size;
@@ -149,7 +149,7 @@ export function readQuantity(typed: unknown, expected: Expected = {}): Reading {
   const text = plainSigns(String(typed ?? ''))
     .replace(/^百分之(.+)$/, '$1%')
     .replace(name === '元' ? /^(?:¥|rmb|人民币)\s*/ : '', '');
-  const amount = amountIn(text, name);
+  const amount = amountIn(text, name, min);
   if (amount === null) return { problem: `没看懂，写成 ${example ?? `30${unit}`} 这样就好` };
   // Binary remainders, such as those of a third.
   const value = rounded === undefined ? Number(amount.toPrecision(15)) : roundTo(amount, rounded);

@@ -39,6 +39,11 @@ test('a day of feeding ends at its caps, which are told before a cooldown', () =
   expect(results[2]).toMatchObject({ states: { hunger: 100, mood: 65, energy: 50 }, intimacyDelta: 1 });
 });
 
+test('what happened while the clock was ahead keeps nobody waiting', () => {
+  const [, afterwards] = day(['pet', null, 6 * 3_600_000], ['pet', null, 0]);
+  expect(afterwards).toMatchObject({ ok: true });
+});
+
 test('playing tires, but never below nothing; an unknown food changes nothing', () => {
   const tired = { states: { ...NEEDS, energy: 5 }, ledger: emptyLedger() };
   expect(interact(tired, 'play', null, NOON)).toMatchObject({ states: { energy: 0 }, deltas: { energy: -8 } });

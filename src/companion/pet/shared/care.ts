@@ -102,7 +102,8 @@ export function refusalOf(ledger: DayLedger, type: Interaction, foodId: string |
   const { dailyCap, cooldownMs } = INTERACTION_RULES[type];
   const { count, lastTs } = ledger[type];
   if (count >= dailyCap) return refuse('cap');
-  const remainMs = cooldownMs - (now - lastTs);
+  // The clock was ahead then.
+  const remainMs = lastTs > now ? 0 : cooldownMs - (now - lastTs);
   if (remainMs > 0) return refuse('cooling', remainMs);
   if (type !== 'feed' || foodId === null) return null;
   return (ledger.feed.foods[foodId] ?? 0) >= PER_FOOD_CAP ? refuse('food-cap') : null;

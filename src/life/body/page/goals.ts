@@ -1,4 +1,5 @@
 import { html, render } from 'lit-html';
+import { percentOf } from '../../../base/data/shared/numbers';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
 import type { BodyGoals } from '../../../shell/store/shared/records';
@@ -48,7 +49,7 @@ function progressView(progress: WeightProgress) {
   if (progress.state === 'incomplete')
     return html`<p class="hint">补齐起始体重、目标体重并记录当前体重后，显示进度条</p>`;
   const { share, current, target } = progress;
-  const percent = Math.round(share * 100);
+  const percent = percentOf(share);
   const level = percent < 40 ? 'low' : percent < 75 ? 'medium' : 'high';
   const rest = html`距目标还差 <b>${Math.abs(target - current).toFixed(1)} kg</b>（${current} → ${target} kg）`;
   const done = current === target ? '已达标' : `已达标（当前 ${current} kg）`;

@@ -1,5 +1,5 @@
 import { html, render } from 'lit-html';
-import { monthDay, parseDay, weekdayOf } from '../../../base/data/shared/dates';
+import { weekDay } from '../../../base/data/shared/day-names';
 import { roundTo } from '../../../base/data/shared/numbers';
 import { byId } from '../../../base/dom/page/elements';
 import { LongList } from '../../../base/dom/page/long-list';
@@ -75,16 +75,11 @@ function changeOf({ downIsGood }: Metric, latest: number, previous: number | und
 
 function historyRow(record: BodyRecord) {
   return html`<div class="list-row bs-row" data-id=${record.id}>
-    <span class="bs-row-date" title=${record.date}>${dayName(record.date)}</span>
+    <span class="bs-row-date" title=${record.date}>${weekDay(record.date)}</span>
     <span class="bs-row-values">${valuesLine(record)}${record.note && html`<small>${record.note}</small>`}</span>
     <button class="btn btn-quiet btn-sm" type="button" @click=${() => openBsEditModal(record.id)}>编辑</button>
     <button class="btn btn-quiet btn-sm" type="button" @click=${() => confirmDeletion(record.id)}>删除</button>
   </div>`;
-}
-
-function dayName(date: string): string {
-  const day = parseDay(date);
-  return day ? `${monthDay(day)} ${weekdayOf(day)}` : date;
 }
 
 function valuesLine(record: BodyRecord): string {

@@ -1,7 +1,7 @@
 import { isDay } from '../../../base/data/shared/dates';
 import { roundTo } from '../../../base/data/shared/numbers';
 import { isRecord, jsonCopy } from '../../../base/data/shared/objects';
-import { readQuantity } from '../../../base/data/shared/quantities';
+import { QUANTITIES, readQuantity } from '../../../base/data/shared/quantities';
 import { compareText } from '../../../base/data/shared/text';
 import type { BodyRecord, BodyStats, Day } from '../../../shell/store/shared/records';
 
@@ -45,8 +45,8 @@ export const positiveNumber = (value: unknown, unit = ''): number | null => read
 /** One decimal; null when one of the two is missing. */
 export function calcBMI(weightKg: unknown, heightCm: unknown): number | null {
   const weight = positiveNumber(weightKg, 'kg');
-  const height = positiveNumber(heightCm, 'cm');
-  return weight && height && roundTo(weight / (height / 100) ** 2, 1);
+  const height = readQuantity(heightCm, QUANTITIES.height).value;
+  return weight && height ? roundTo(weight / (height / 100) ** 2, 1) : null;
 }
 
 /** What nobody understands leaves the stored value as it is. */
