@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { clamp, roundTo, sizeText } from './numbers';
+import { clamp, percentOf, roundTo, sizeText } from './numbers';
 import { timerMs } from './timers';
 
 test.each([
@@ -10,6 +10,9 @@ test.each([
   [clamp(7, 1, 5), 5],
   [clamp(-7, 1, 5), 1],
   [clamp(3, 1, 5), 3],
+  [percentOf(0.324), 32],
+  [percentOf(0.996), 99],
+  [percentOf(1), 100],
   // One more millisecond, and the timer would fire at once.
   [timerMs(1e12), 2_147_483_647],
   [timerMs(5), 5],

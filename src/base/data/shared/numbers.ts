@@ -8,6 +8,9 @@ export function clamp(value: number, min: number, max: number): number {
   return Math.min(max, Math.max(min, value));
 }
 
+/** A share in whole percent; 100 for nothing less than all. */
+export const percentOf = (share: number): number => (share < 1 ? Math.min(99, Math.round(share * 100)) : 100);
+
 /** "07", as in dates and times. */
 export const twoDigits = (value: number): string => String(value).padStart(2, '0');
 

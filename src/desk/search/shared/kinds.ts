@@ -3,7 +3,7 @@ import { dayName, timeName } from '../../../base/data/shared/day-names';
 import { readNumber } from '../../../base/data/shared/quantities';
 import { yuan } from '../../../life/accounting/shared/transactions';
 import { isPetDiary } from '../../../life/memo/shared/diaries';
-import { withNumbers } from '../../../life/study/shared/goals';
+import { percentDone, withNumbers } from '../../../life/study/shared/goals';
 import { labelOf, trashType } from '../../../shell/recycle/shared/types';
 import type {
   DiaryRecord,
@@ -134,7 +134,7 @@ export const KINDS: { readonly [K in KindId]: Kind<Searched[K]> } = {
       const { title, completed, total, unit = '', category, deadline } = withNumbers(goal);
       return {
         text: `${title} (${completed}/${total} ${unit})`,
-        fullContent: `进度 ${Math.round((completed / (total || 1)) * 100)}% | 分类: ${category || '未分类'}${
+        fullContent: `进度 ${percentDone(goal)}% | 分类: ${category || '未分类'}${
           deadline ? ` | 截止: ${dayName(deadline)}` : ''
         }`,
         date: deadline ?? '',

@@ -8,7 +8,7 @@ import type { AlmanacRecord, Day, StudyGoal, TaskRecord, TransactionRecord } fro
 import { popupBeside, watchPopup } from '../../../shell/ui/page/popups';
 import { wordsOf } from '../../../shell/ui/shared/emphasis';
 import { amountOf, yuan } from '../../accounting/shared/transactions';
-import { isFinished, progressOf } from '../../study/shared/goals';
+import { isFinished, percentDone } from '../../study/shared/goals';
 import { lunarDay } from '../shared/almanac';
 import { longDay } from '../shared/days';
 import { almanacOf } from './almanac';
@@ -44,7 +44,7 @@ function tasksOf(tasks: readonly TaskRecord[]): unknown {
 const goalRow = (goal: StudyGoal): TemplateResult => html`<div class="day-detail-goal">
   <span class="grow">${goal.title}</span>
   ${isFinished(goal) ? html`<span class="day-detail-done">✓</span>` : nothing}
-  <span>${Math.round(progressOf(goal) * 100)}%</span>
+  <span>${percentDone(goal)}%</span>
 </div>`;
 
 /** Diaries of earlier versions may hold tags; "<3" is no such thing. */

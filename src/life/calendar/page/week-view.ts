@@ -7,7 +7,7 @@ import type { Day, TaskRecord, TransactionRecord } from '../../../shell/store/sh
 import { wordsOf } from '../../../shell/ui/shared/emphasis';
 import { yearOf } from '../../accounting/shared/months';
 import { amountOf, yuan } from '../../accounting/shared/transactions';
-import { progressOf } from '../../study/shared/goals';
+import { percentDone } from '../../study/shared/goals';
 import { lunarDay } from '../shared/almanac';
 import { byUrgency, type DayRecords } from '../shared/day-records';
 import { longDay, partsOf, weekdayName } from '../shared/days';
@@ -78,7 +78,7 @@ function columnOf(day: Day, records: DayRecords, isToday: boolean, redraw: () =>
       </button>`
     }
     ${transactions.map(transactionRow)}
-    ${goals.map((goal) => html`<div class="week-goal">${goal.title} (${Math.round(progressOf(goal) * 100)}%)</div>`)}
+    ${goals.map((goal) => html`<div class="week-goal">${goal.title} (${percentDone(goal)}%)</div>`)}
     <button class="week-add" type="button" title="给这天加个任务" aria-label="给${shortDay(day)}加个任务">
       <svg class="icon"><use href="#i-plus"></use></svg>
     </button>

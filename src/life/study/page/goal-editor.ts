@@ -6,7 +6,7 @@ import type { StudyGoal } from '../../../shell/store/shared/records';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { plainFields, RecordForm } from '../../../shell/ui/page/record-form';
 import { showToast } from '../../../shell/ui/page/toast';
-import { GOAL_CATEGORIES } from '../shared/goals';
+import { categoryOf, GOAL_CATEGORIES } from '../shared/goals';
 import { deleteGoal, editGoal, findGoal } from './goals';
 
 const FIELDS = ['title', 'total', 'unit', 'category', 'deadline'] as const;
@@ -25,7 +25,7 @@ const form = new RecordForm<StudyGoal, Record<GoalField, string>>({
     title: goal!.title,
     total: String(goal!.total),
     unit: goal!.unit,
-    category: GOAL_CATEGORIES.includes(goal!.category) ? goal!.category : '其他',
+    category: categoryOf(goal!),
     deadline: goal!.deadline ?? '',
   }),
   ...plainFields(FIELDS, field),

@@ -1,7 +1,7 @@
 import { html, nothing, render } from 'lit-html';
 import { localDateStr } from '../../../base/data/shared/dates';
 import { dayName } from '../../../base/data/shared/day-names';
-import { clamp, roundTo } from '../../../base/data/shared/numbers';
+import { clamp, percentOf, roundTo } from '../../../base/data/shared/numbers';
 import { byId, setText } from '../../../base/dom/page/elements';
 import { LongList } from '../../../base/dom/page/long-list';
 import { keeping } from '../../../shell/store/page/keep';
@@ -13,10 +13,12 @@ import { showToast } from '../../../shell/ui/page/toast';
 import {
   amountMeant,
   calcStreak,
+  categoryOf,
   daysLeft,
   GOAL_CATEGORIES,
   goalQuotaInfo,
   isFinished,
+  percentDone,
   progressDays,
   progressOf,
   sortGoals,
@@ -41,7 +43,7 @@ export function renderGoalStats(): void {
   setText('goal-total-count', String(goals.length));
   setText('goal-completed-count', String(finished));
   setText('goal-inprogress-count', String(goals.length - finished));
-  setText('goal-completion-rate', `${goals.length > 0 ? Math.round((finished / goals.length) * 100) : 0}%`);
+  setText('goal-completion-rate', `${goals.length > 0 ? percentOf(finished / goals.length) : 0}%`);
 }
 
 export function sortBy(value: string): void {
@@ -61,8 +63,8 @@ export function renderGoalList(): void {
 }
 
 /** A filter that would hide this goal gives way. */
-export function unhideGoal({ category }: StudyGoal): void {
-  if (filter !== ALL && filter !== category) filterGoals(ALL);
+export function unhideGoal(goal: StudyGoal): void {
+  if (filter !== ALL && filter !== categoryOf(goal)) filterGoals(ALL);
 }
 
 /** For who looks for it: its place in the list is to be seen. */
@@ -90,7 +92,7 @@ export function refreshGoalList(): void {
   const element = byId('goal-list')!;
   const onDrawn = (): void => element.querySelectorAll<HTMLElement>('.goal-percent').forEach(countPercent);
   list ??= new LongList(element, { pageSize: 20, key: ({ id }) => id, draw: goalCard, empty, onDrawn });
-  const goals = getGoals().filter((goal) => filter === ALL || goal.category === filter);
+  const goals = getGoals().filter((goal) => filter === ALL || categoryOf(goal) === filter);
   const sorted = sortGoals(goals, sort);
   const places = new Map(order.map((id, place) => [id, place]));
   if (sorted.every(({ id }) => places.has(id))) sorted.sort((a, b) => places.get(a.id)! - places.get(b.id)!);
@@ -123,7 +125,7 @@ function goalCard(goal: StudyGoal) {
     </header>
     <div class="goal-progress">
       <div class="progress"><div class="progress-fill ${level}" style="width: ${percent.toFixed(2)}%"></div></div>
-      <b class="goal-percent ${level}" data-percent=${Math.round(percent)}></b>
+      <b class="goal-percent ${level}" data-percent=${percentDone(goal)}></b>
       <button class="goal-amount" type="button" title="填写进度" @click=${() => askProgress(goal)}>
         ${numberText(goal.completed)}/${numberText(goal.total)} <small>${goal.unit}</small>
       </button>

@@ -1,11 +1,15 @@
 import { addDays, daysBetween, isDay, localDateStr, tsToLocalDate } from '../../../base/data/shared/dates';
-import { roundTo } from '../../../base/data/shared/numbers';
+import { percentOf, roundTo } from '../../../base/data/shared/numbers';
 import { type Reading, readQuantity } from '../../../base/data/shared/quantities';
 import { escapeRegex } from '../../../base/data/shared/text';
 import { plainSigns } from '../../../base/data/shared/written-numbers';
 import type { Day, GoalProgressEntry, StudyGoal } from '../../../shell/store/shared/records';
 
 export const GOAL_CATEGORIES = ['编程', '语言', '运动', '阅读', '音乐', '其他'];
+
+/** Models invent some. */
+export const categoryOf = ({ category }: Pick<StudyGoal, 'category'>): string =>
+  GOAL_CATEGORIES.includes(category) ? category : '其他';
 
 type Progress = Pick<StudyGoal, 'completed' | 'total'>;
 
@@ -18,6 +22,9 @@ export const withNumbers = (goal: StudyGoal): StudyGoal =>
 /** From 0 to 1, also of a goal as it is stored. */
 export const progressOf = ({ completed, total }: Progress): number =>
   total > 0 ? Math.min(1, (completed || 0) / total) : 0;
+
+/** In whole percent. */
+export const percentDone = (goal: Progress): number => percentOf(progressOf(goal));
 
 export const isFinished = (goal: Progress): boolean => progressOf(goal) >= 1;
 

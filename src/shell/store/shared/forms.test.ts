@@ -54,6 +54,7 @@ test.each<[string, string, unknown, unknown]>([
       { id: 'b', role: 'assistant', content: '早呀' },
     ],
   ],
+  ['a goal with an odd log', 'studyGoals', [{ id: 'g', title: '', progressLog: 'x' }], [{ id: 'g', title: '' }]],
   ['another shape', 'tasks', { length: 7 }, undefined],
   [
     'a project without nodes',

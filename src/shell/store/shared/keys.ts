@@ -330,7 +330,7 @@ export const STORE_KEYS = {
     migrated: 22,
     exported: 33,
     synced: [5, 'records'],
-    form: [{ id: 'text', title: 'text' }],
+    form: [{ id: 'text', title: 'text', 'progressLog?': [{ at: 'number' }] }],
   }), // in order of creation
   // life/knowledge
   knowledgeCards: key<KnowledgeCard[]>({
@@ -457,7 +457,9 @@ export const STORE_KEYS = {
     exported: 66,
     form: {
       'states?': {},
-      'dailyInteractions?': { '*': {} },
+      'dailyInteractions?': {
+        '*': { 'feed?': { count: 'number' }, 'pet?': { count: 'number' }, 'play?': { count: 'number' } },
+      },
       'history?': [{ ts: 'text' }],
       'dailyCoins?': {},
       'name?': 'text',
