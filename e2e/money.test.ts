@@ -79,7 +79,16 @@ test('a month of spending can be booked, read, changed and deleted with the keyb
   expect(await text('#transaction-list')).toBe('没有找到匹配的账单');
   expect(await page.evaluate(() => window.Store?.load('trash'))).toMatchObject([{ label: '2026-03-12 奖金 +¥30.00' }]);
 
+  // The keyboard isn't in a field behind the list, where the key would mean what is typed there.
+  await page.keyboard.press('Control+z');
+  await page.getByText('已恢复账单').waitFor();
+
   await page.click('#filter-clear');
+  await page.click('#txn-types [data-type=income]');
+  await page.selectOption('#txn-category', '稿费');
+  await page.evaluate(() => window.removeCustomCategory?.('income', '稿费'));
+  expect(await page.inputValue('#txn-category')).toBe('工资');
+
   await page.clock.setSystemTime(new Date('2026-04-01T08:00:00'));
   await page.evaluate(() => window.dispatchEvent(new Event('focus')));
   expect(await text('#month-nav-label')).toBe('2026年4月');
@@ -87,10 +96,13 @@ test('a month of spending can be booked, read, changed and deleted with the keyb
   await page.fill('#budget-input', '300');
   await page.click('#budget-save-btn');
   await page.getByText('预算已保存').waitFor();
+  await page.fill('#budget-input', '0');
+  await page.click('#budget-save-btn');
+  await page.getByText('预算已清除').waitFor();
   await page.fill('#budget-input', '四百');
   await page.clock.setSystemTime(new Date('2026-05-01T00:00:10'));
   await page.click('#budget-save-btn');
-  const budgets = { '2026-03': 250, '2026-04': 300, '2026-05': 400 };
+  const budgets = { '2026-03': 250, '2026-05': 400 };
   await expect.poll(() => page.evaluate(() => window.Store?.load('budgets'))).toEqual(budgets);
 
   // What comes back is seen where it stood.
@@ -100,11 +112,10 @@ test('a month of spending can be booked, read, changed and deleted with the keyb
   await page.click('.transaction-item');
   await page.click('#edit-txn-delete');
   await page.click('#confirm-ok');
-  await expect.poll(() => text('#txn-pager-text')).toBe('1 / 1 · 共 22 条');
+  await expect.poll(() => text('#txn-pager-text')).toBe('1 / 2 · 共 23 条');
   await page.waitForSelector('.modal.show', { state: 'detached' });
   await page.keyboard.press('Control+z');
-  await page.getByText('已恢复账单').waitFor();
-  expect(await text('#txn-pager-text')).toContain('共 23 条');
+  await expect.poll(() => text('#txn-pager-text')).toContain('共 24 条');
   expect(await text('#month-nav-label')).toBe('2026年3月');
   await page.click('[data-view=yearly]');
   await page.locator('#year-nav-label >> text=2026 年').waitFor();

@@ -1,7 +1,7 @@
 import { parseDay } from '../../../base/data/shared/dates';
 import { cutText } from '../../../base/data/shared/text';
-import { categoryOf, moneyOf } from '../../../life/accounting/shared/money';
-import { amountOf, plainYuan } from '../../../life/accounting/shared/transactions';
+import { moneyOf } from '../../../life/accounting/shared/money';
+import { amountOf, categoryOf, plainYuan } from '../../../life/accounting/shared/transactions';
 import { isPetDiary } from '../../../life/memo/shared/diaries';
 import { isTaskDueToday, isTaskOverdue } from '../../../life/memo/shared/tasks';
 import { isFinished } from '../../../life/study/shared/goals';

@@ -69,7 +69,7 @@ export const EMOTION_LABELS = Object.fromEntries(ROWS.map(({ id, name }) => [id,
  */
 export function lerpEmo({ eye: from }: EyeMood, { eye: to }: EyeMood, k: number): EyeMood {
   const mix = (a = 0, b = 0): number => a + (b - a) * k;
-  const { lidTilt, lidDy, lidLen } = k < 0.5 ? from : to;
+  const { lidTilt, lidDy, lidLen, lidSide } = k < 0.5 ? from : to;
   return {
     render: 'plain',
     eye: {
@@ -79,6 +79,7 @@ export function lerpEmo({ eye: from }: EyeMood, { eye: to }: EyeMood, k: number)
       lidTilt,
       lidDy,
       lidLen,
+      lidSide,
     },
   };
 }

@@ -75,9 +75,8 @@ function beginMonth(month: Month): void {
 
 async function save(): Promise<void> {
   showMonth();
-  const isRemoved = !input().value.trim();
-  const store = (): void => void saveBudget(thisMonth(), numberOf(input()) ?? 0);
-  await form.save(store, isRemoved ? '预算已清除' : '预算已保存');
+  const amount = numberOf(input()) ?? 0;
+  await form.save(() => void saveBudget(thisMonth(), amount), amount > 0 ? '预算已保存' : '预算已清除');
 }
 
 export function bindBudget(): void {

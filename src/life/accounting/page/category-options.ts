@@ -7,10 +7,13 @@ export class TypeChoice {
   private readonly buttons: HTMLElement[];
   /** What was chosen of the other type, for who comes back to it. */
   private left = '';
+  /** That of the record in the form. */
+  private own = '';
 
   constructor(
     group: string,
     private readonly list: string,
+    private readonly ofRecord = false,
   ) {
     this.buttons = [...(byId(group)?.querySelectorAll<HTMLElement>('.type-btn') ?? [])];
     for (const button of this.buttons)
@@ -36,21 +39,21 @@ export class TypeChoice {
     if (isOther) this.left = chosen;
   }
 
-  /** Offers the categories of the type; the chosen one stays. */
+  /** Offers the categories of the type; the chosen one stays while it is among them. */
   refill(chosen = this.select.value): void {
-    this.select.replaceChildren(...getCategories()[this.type].map((name) => new Option(name)));
-    if (chosen) this.mark(chosen);
+    const names = getCategories()[this.type];
+    // A record keeps its category when the user has deleted that since.
+    const isOld = chosen !== '' && chosen === this.own && !names.includes(chosen);
+    const options = [...names, ...(isOld ? [chosen] : [])].map(
+      (name) => new Option(name, name, false, name === chosen),
+    );
+    this.select.replaceChildren(...options);
   }
 
   /** The category that a form begins with. */
   begin(category: string): void {
     this.left = '';
-    this.mark(category);
-  }
-
-  /** A record keeps its category when the user has deleted that since. */
-  private mark(category: string): void {
-    this.select.value = category;
-    if (this.select.selectedIndex === -1) this.select.add(new Option(category, category, false, true));
+    this.own = this.ofRecord ? category : '';
+    this.refill(category);
   }
 }

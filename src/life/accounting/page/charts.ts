@@ -12,7 +12,7 @@ import {
 } from '../../../base/dom/page/canvas';
 import { byId, setPressed } from '../../../base/dom/page/elements';
 import { numberOf, shiftMonth } from '../shared/months';
-import { yuan } from '../shared/transactions';
+import { categoryOf, yuan } from '../shared/transactions';
 import { shown, shownPeriod, thisMonth } from './period';
 import { getCategories, getStatistics, getTransactions } from './transactions';
 
@@ -27,7 +27,7 @@ const visible: Record<Line, boolean> = { income: true, expense: true };
 
 /** The same in every chart and period, also for what is no category any more. */
 export function categoryColors(): (category: string) => string {
-  const booked = getTransactions().flatMap(({ type, category }) => (type === 'expense' ? [category] : []));
+  const booked = getTransactions().flatMap((record) => (record.type === 'expense' ? [categoryOf(record)] : []));
   const places = new Map([...new Set([...getCategories().expense, ...booked])].map((name, place) => [name, place]));
   return (category) => `var(--chart-${((places.get(category) ?? 0) % COLORS) + 1})`;
 }

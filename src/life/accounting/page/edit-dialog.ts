@@ -6,7 +6,7 @@ import type { TransactionRecord } from '../../../shell/store/shared/records';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { RecordForm } from '../../../shell/ui/page/record-form';
 import { showToast } from '../../../shell/ui/page/toast';
-import { amountOf } from '../shared/transactions';
+import { amountOf, categoryOf } from '../shared/transactions';
 import { type Bill, billFields } from './bill-fields';
 import { TypeChoice } from './category-options';
 import { deleteTransaction, findTransaction, updateTransaction } from './transactions';
@@ -23,7 +23,7 @@ const form = new RecordForm<TransactionRecord, Bill>({
   texts: { note: 'line' },
   show: (record) => ({
     type: record!.type,
-    category: record!.category,
+    category: categoryOf(record!),
     amount: String(amountOf(record!)),
     date: record!.date,
     note: record!.note ?? '',
@@ -55,7 +55,7 @@ async function remove(): Promise<void> {
 }
 
 export function bindEditDialog(): void {
-  choice = new TypeChoice('edit-txn-types', 'edit-txn-category');
+  choice = new TypeChoice('edit-txn-types', 'edit-txn-category', true);
   for (const name of ['amount', 'date', 'note']) onEnter(field(name), () => void save());
   onClick('edit-txn-save', () => void save());
   onClick('edit-txn-delete', () => void remove());

@@ -5,7 +5,7 @@ import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { inKeyOrder } from '../../../shell/store/shared/order';
 import type { TransactionRecord } from '../../../shell/store/shared/records';
 import { Motion } from '../../../shell/ui/page/motion/motion';
-import { amountOf, type Period, periodTest, yuan } from '../shared/transactions';
+import { amountOf, categoryOf, type Period, periodTest, yuan } from '../shared/transactions';
 import { shownPeriod } from './period';
 import { getCategories, getTransactions } from './transactions';
 
@@ -27,7 +27,7 @@ export function renderTransactionList(period: Period): void {
     const date = String(record.date ?? '');
     return (
       isInPeriod(date) &&
-      (!category || record.category === category) &&
+      (!category || categoryOf(record) === category) &&
       (!start || date >= start) &&
       (!end || date <= end)
     );
@@ -72,7 +72,7 @@ function row(record: TransactionRecord) {
   const type = record.type === 'income' ? 'income' : 'expense';
   return html`<button class="transaction-item list-row" type="button" data-id=${record.id}>
     <span class="txn-date">${dayName(record.date)}</span>
-    <span class="txn-category" title=${record.category}><span class="tag">${record.category}</span></span>
+    <span class="txn-category" title=${categoryOf(record)}><span class="tag">${categoryOf(record)}</span></span>
     <span class="grow ${record.note ? '' : 'hint'}" title=${record.note ?? ''}>${record.note || '-'}</span>
     <span class="txn-amount ${type}">${type === 'income' ? '+' : '-'}${yuan(amountOf(record))}</span>
   </button>`;

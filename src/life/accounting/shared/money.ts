@@ -1,5 +1,5 @@
 import type { TransactionRecord } from '../../../shell/store/shared/records';
-import { amountOf, statisticsOf } from './transactions';
+import { amountOf, categoryOf, statisticsOf } from './transactions';
 
 interface CategorySum {
   category: string;
@@ -16,8 +16,6 @@ export interface Money {
   /** The largest first. */
   spent: TransactionRecord[];
 }
-
-export const categoryOf = ({ category }: TransactionRecord): string => category || '其他';
 
 export function moneyOf(records: readonly TransactionRecord[]): Money {
   const { income, expense } = statisticsOf(records, 'all', '');

@@ -50,7 +50,7 @@ const CHANNELS_BY_APP_NAME = new Map<string, Channel>([
 /** The first that is found decides. */
 const DIRECTIONS = [
   // Notices of income often hold words of payment, too. Whom one pays is a 收款方.
-  ['income', /收款(?![方人码账])|收钱|到账|转入|退款|退回|已存入|存入零钱|收到/],
+  ['income', /收款(?!方|人(?!民币)|码|账)|收钱|到账|转入|退款|退回|已存入|存入零钱|收到/],
   // Not the bare "支付": "微信支付" and "支付宝" stand in notices that are no payment.
   ['expense', /已支付|支付成功|消费|支出|付款|扣款|花费|刷卡|转账给|已转账|转出/],
   // Who pays is often given one.

@@ -20,6 +20,9 @@ export function amountOf(record: TransactionRecord): number {
   return readNumber(record.amount) ?? 0;
 }
 
+/** Synced records may lack theirs. */
+export const categoryOf = ({ category }: TransactionRecord): string => category || '其他';
+
 /** As models read it, and labels that are stored: "¥1241.30", "-¥8.00". */
 export function plainYuan(amount: number): string {
   const rounded = roundTo(amount, 2);
@@ -48,7 +51,7 @@ export function statisticsOf(records: readonly TransactionRecord[], period: Peri
     if (record.type === 'income') totals.income += amount;
     if (record.type !== 'expense') continue;
     totals.expense += amount;
-    categories.set(record.category, (categories.get(record.category) ?? 0) + amount);
+    categories.set(categoryOf(record), (categories.get(categoryOf(record)) ?? 0) + amount);
   }
   return {
     income: roundTo(totals.income, 2),

@@ -1,9 +1,9 @@
 import { addDays, daysBetween, localDateStr, parseDay } from '../../../../../base/data/shared/dates';
 import { compareText } from '../../../../../base/data/shared/text';
 import { budgetOf } from '../../../../../life/accounting/shared/budgets';
-import { categoryOf, type Money, moneyOf } from '../../../../../life/accounting/shared/money';
+import { type Money, moneyOf } from '../../../../../life/accounting/shared/money';
 import { monthOf, shiftMonth } from '../../../../../life/accounting/shared/months';
-import { amountOf } from '../../../../../life/accounting/shared/transactions';
+import { amountOf, categoryOf } from '../../../../../life/accounting/shared/transactions';
 import type { Day, Month, TransactionRecord } from '../../../../../shell/store/shared/records';
 import type { UserRecords } from '../../user-records';
 import { type Area, searchable, within } from '../area';
