@@ -50,7 +50,7 @@ test('lines share the days of all, each on a scale of its own', () => {
   const trend = trendOf(records, metrics('weight', 'bodyFat', 'waist'), '30', null, today);
   expect(trend.dates).toEqual(['2026-08-01', '2026-08-02', '2026-08-03', '2026-08-05']);
   expect(trend.series).toMatchObject([
-    { metric: { key: 'weight' }, low: 69.7, high: 72.3 },
+    { metric: { key: 'weight' }, low: 69, high: 73 },
     { metric: { key: 'bodyFat' }, low: 19, high: 21 },
   ]);
   expect(trendOf(records, metrics('weight'), '29', null, today).dates).toEqual(['2026-08-03', '2026-08-05']);

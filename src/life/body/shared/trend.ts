@@ -1,4 +1,5 @@
 import { addDays, localDateStr } from '../../../base/data/shared/dates';
+import { roundTo } from '../../../base/data/shared/numbers';
 import type { BodyRecord, Day } from '../../../shell/store/shared/records';
 import { type Metric, metricOf } from './metrics';
 
@@ -24,7 +25,9 @@ export interface Trend {
 /** "30", "90" or "all": the days up to today. */
 type TrendRange = string;
 
-const ROOM = 0.15;
+const ROOM = 0.05;
+/** Of the four between the lines of the grid. */
+const STEPS = [0.1, 0.2, 0.5, 1, 2, 5, 10, 20, 50];
 
 /** Records: oldest first. */
 export function trendOf(
@@ -47,11 +50,15 @@ export function trendOf(
   return { series, dates: [...dates].sort() };
 }
 
+/** Room around the values, up to round ones. A single value stands in the middle. */
 function scaleOf(points: readonly TrendPoint[]): { low: number; high: number } {
   const values = points.map((point) => point.value);
   const [min, max] = [Math.min(...values), Math.max(...values)];
   const room = max === min ? 1 : (max - min) * ROOM;
-  return { low: min - room, high: max + room };
+  const [low, high] = [min - room, max + room];
+  const foot = (step: number): number => roundTo(Math.floor(low / step) * step, 1);
+  const step = max > min && STEPS.find((size) => foot(size) + 4 * size >= high);
+  return step ? { low: foot(step), high: roundTo(foot(step) + 4 * step, 1) } : { low, high };
 }
 
 /** Why there is no chart to see; null when there is. */
