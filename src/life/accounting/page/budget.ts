@@ -41,12 +41,12 @@ export function saveBudget(month: Month, amount: number): Promise<boolean> {
 
 const input = (): HTMLInputElement => byId('budget-input', HTMLInputElement)!;
 
-/** The budget of a month; its id is the month. */
+/** The budget of the running month. An amount that is being typed while the next one begins is meant for that. */
 const form = new RecordForm<{ amount: number }, { amount: string }>({
   id: 'txn-budget',
   keys: ['budgets'],
   stays: true,
-  find: (month) => ({ amount: budgetOf(Store.load('budgets'), month) }),
+  find: () => ({ amount: budgetOf(Store.load('budgets'), thisMonth()) }),
   show: (budget) => ({ amount: String(budget?.amount || '') }),
   read: () => ({ amount: input().value }),
   write: ({ amount = '' }) => {
@@ -60,17 +60,7 @@ function showMonth(): void {
   const last = budgetOf(Store.load('budgets'), shiftMonth(month, -1));
   input().placeholder = last > 0 ? `上个月是 ${last}` : '输入预算金额';
   renderBudgetStatus(month);
-  if (form.id !== month) beginMonth(month);
-}
-
-/** An amount that is being typed while the month begins is meant for it. */
-function beginMonth(month: Month): void {
-  const typed = form.isChanged ? input().value : '';
-  form.forget();
-  form.begin(month);
-  if (!typed) return;
-  input().value = typed;
-  input().dispatchEvent(new Event('input', { bubbles: true }));
+  form.follow();
 }
 
 async function save(): Promise<void> {
@@ -80,6 +70,7 @@ async function save(): Promise<void> {
 }
 
 export function bindBudget(): void {
+  form.begin('running');
   showMonth();
   Store.on('budgets', showMonth);
   onNewDay(showMonth);
