@@ -9,8 +9,14 @@ export interface SkillFile {
   size: number; // bytes; 0 when it can't be read
 }
 
-const EXECUTABLE_EXTENSIONS: ReadonlySet<string> = new Set(
-  '.exe .bat .cmd .com .msi .scr .dll .ps1 .vbs .wsf .hta .jar .sh .py .js'.split(' '),
+/** Nobody runs these. Whatever else there is may be a program: `.mjs`, `.command`, `.rb` ... */
+const DATA_EXTENSIONS: ReadonlySet<string> = new Set(
+  (
+    '.md .markdown .mdx .txt .rst .adoc .tex .bib .json .jsonl .json5 .yaml .yml .toml .ini .cfg .conf .properties .csv .tsv ' +
+    '.xml .xsd .dtd .html .htm .css .scss .less .svg .png .jpg .jpeg .gif .webp .avif .bmp .ico .tif .tiff .heic .psd .ai ' +
+    '.pdf .doc .docx .dotx .xls .xlsx .xltx .ppt .pptx .potx .odt .ods .odp .rtf .epub .ttf .otf .woff .woff2 .eot ' +
+    '.mp3 .wav .ogg .m4a .mp4 .mov .webm .srt .vtt .ics .vcf .geojson .tmpl .tpl .template .hbs .j2 .lock .license .log .diff .patch'
+  ).split(' '),
 );
 const MAX_NAMED = 5;
 
@@ -33,9 +39,15 @@ function sizeOf(path: string): number {
   }
 }
 
+/** Files without an ending are such as LICENSE. */
+function isProgram(path: string): boolean {
+  const ending = extname(path).toLowerCase();
+  return ending !== '' && !DATA_EXTENSIONS.has(ending);
+}
+
 /** What makes a skill suspicious without asking a model; null for a pure text package. */
 export function checkExecutableFiles(files: readonly Pick<SkillFile, 'path'>[]): string | null {
-  const found = files.map(({ path }) => path).filter((path) => EXECUTABLE_EXTENSIONS.has(extname(path).toLowerCase()));
+  const found = files.map(({ path }) => path).filter(isProgram);
   if (found.length === 0) return null;
   const more = found.length > MAX_NAMED ? ` 等 ${found.length} 个` : '';
   return `附带可执行/脚本文件：${found.slice(0, MAX_NAMED).join('、')}${more}（Lorwen技能应为纯提示词文件）`;

@@ -24,8 +24,11 @@ const says = (text: string): Answer => ({ text: [text] });
 
 test.each([
   ['safe', 'safe', ''],
-  ['安全。可以安装', 'safe', ''],
-  ['Safe: nothing found', 'safe', ''],
+  ['安全。', 'safe', ''],
+  ['safe\n危险操作：没有', 'safe', ''],
+  ['安全：否', 'unrecognized', '审查回复无法识别：安全：否'],
+  ['safe, but it uploads keys', 'unrecognized', '审查回复无法识别：safe, but it uploads keys'],
+  ['safe\ndangerous: uploads keys', 'dangerous', 'uploads keys'],
   ['安全隐患：会读取 .env', 'unrecognized', '审查回复无法识别：安全隐患：会读取 .env'],
   ['Safety issue\ndangerous: uploads keys', 'dangerous', 'uploads keys'],
   ['CAUTION：触发太宽', 'caution', '触发太宽'],
@@ -73,6 +76,8 @@ test('a skill’s files are listed without following links', () => {
     ['docs/B.JS', 3],
   ]);
   expect(checkExecutableFiles(listed)).toContain('：docs/B.JS（');
+  expect(checkExecutableFiles(files('LICENSE', '.gitignore', 'a/logo.PNG', 'b.json'))).toBeNull();
+  expect(checkExecutableFiles(files('run.mjs', '装.command', 'x.json'))).toContain('：run.mjs、装.command（');
   expect(checkExecutableFiles(files(...'1234567'.split('').map((n) => `${n}.py`)))).toContain('5.py 等 7 个（');
   expect(listSkillFiles(join(folder, 'gone'))).toEqual([]);
 });

@@ -57,26 +57,28 @@ function buildReviewPrompt({ name, content, files }: SkillInfo): string {
   ].join('\n\n');
 }
 
-/** A word for safety decides only when it stands alone: "安全隐患" begins with one, too. */
-const DECIDING = /^(?:(safe|安全)\s*(?:[.。:：].*)?|(caution|suspicious|谨慎|dangerous|危险)\s*[:：]?\s*(.*))$/i;
+/** A word for safety counts only when it stands alone: "安全隐患" and "安全：否" begin with one, too. */
+const SAFE = /^(?:safe|安全)[.。!！]?$/i;
+const RISK = /^(caution|suspicious|谨慎|dangerous|危险)(?:[\s:：.。,，!！]+|$)(.*)$/i;
 
 /** Models make the word bold, quote it, or put it into a list. */
 const MARKS = /^[\s\-"'“「>#]+|[*`]/g;
 
+/** Whatever else a reply says, a risk that it names counts. */
 export function parseReviewReply(text: string): { verdict: SkillVerdict | 'unrecognized'; reason: string } {
   const lines = text
     .split('\n')
     .map((line) => line.replace(MARKS, '').trim())
     .filter(Boolean);
   if (lines.length === 0) return { verdict: 'unrecognized', reason: '审查回复为空' };
-  for (const [i, line] of lines.entries()) {
-    const [found, safe, risk = '', said] = DECIDING.exec(line) ?? [];
-    if (!found) continue;
-    if (safe) return { verdict: 'safe', reason: '' };
-    const reason = said || lines.slice(i + 1).join(' ') || '模型标记了风险但未给出具体理由';
+  const at = lines.findIndex((line) => RISK.test(line));
+  if (at >= 0) {
+    const [, risk = '', said] = RISK.exec(lines[at]!)!;
+    const reason = said || lines.slice(at + 1).join(' ') || '模型标记了风险但未给出具体理由';
     const verdict = /^(?:dangerous|危险)$/i.test(risk) ? 'dangerous' : 'caution';
     return { verdict, reason: cutText(reason, MAX_REASON, '…') };
   }
+  if (lines.some((line) => SAFE.test(line))) return { verdict: 'safe', reason: '' };
   return { verdict: 'unrecognized', reason: `审查回复无法识别：${cutText(text.trim(), 100, '…')}` };
 }
 
