@@ -61,6 +61,10 @@ test.each([
   ['at', 'in 2 hours', String(new Date(2026, 2, 4, 10).getTime())],
   ['at', '10点30分', '10点30分'],
   ['at', '30后', '30后'],
+  // Midnight would be hours before, or after, what they mean.
+  ['at', '明晚', '明晚'],
+  ['at', '明天', '明天'],
+  ['at', '2026-03-05T25:00', '2026-03-05T25:00'],
   ['every', '每隔2小时', '120'],
 ])('%s "%s" is told to the scheduler as %s', async (type, spec, told) => {
   const now = () => new Date(2026, 2, 4, 8);

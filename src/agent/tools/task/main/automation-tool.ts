@@ -138,17 +138,17 @@ function momentFromNow(text: string, now: Date): number | null {
   return seconds === undefined ? null : now.getTime() + seconds * 1000;
 }
 
-const ISO_TIME = /^(\d{4}-\d{2}-\d{2})T\d{2}:\d{2}(:\d{2}(\.\d+)?)?(Z|[+-]\d{2}:?\d{2})?$/i;
+const ISO_TIME = /^(\d{4}-\d{2}-\d{2})(T\d{2}:\d{2}(:\d{2}(\.\d+)?)?(Z|[+-]\d{2}:?\d{2})?)?$/i;
 
-/** "2026-03-05T09:00", with a zone or without, "明天下午3点"; a day alone begins at midnight. */
+/** "2026-03-05T09:00", with a zone or without, "明天下午3点". "明天" and "明晚" don't say when; a date alone begins at midnight. */
 function momentIn(text: string, now: Date): number | null {
   const calendar = { today: localDateStr(now), leans: 'future' as const };
-  const [, isoDay] = ISO_TIME.exec(text) ?? [];
-  if (isoDay) return spokenDay(isoDay, calendar) ? Date.parse(text) : null;
+  const [, isoDay, isoTime = 'T00:00'] = ISO_TIME.exec(text) ?? [];
+  if (isoDay) return spokenDay(isoDay, calendar) ? Date.parse(isoDay + isoTime) || null : null;
   const { days, clock, rest } = spokenMoment(text, calendar);
   const [named] = rest.trim() ? [] : days;
   const day = named?.from === named?.to ? (named?.from ?? spokenDay(rest, calendar)) : null;
-  return day && clock?.time !== null ? Date.parse(`${day}T${clock?.time ?? '00:00'}`) : null;
+  return day && clock?.time ? Date.parse(`${day}T${clock.time}`) : null;
 }
 
 async function remove(store: JobList, { jobId }: JsonRecord): Promise<ToolResult> {
