@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process';
-import { readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { agentContext } from '../../../../../e2e/harness/agent-run';
@@ -82,6 +83,24 @@ test('tells which files changed since the last look, and nothing of the first', 
   await beat();
   expect(notices.length).toBe(1);
   expect(stored.heartbeatRegistry).toMatchObject({ kept: 1 });
+});
+
+test('another workspace is no change, and its note is not that of the first', async () => {
+  const first = app.workDir;
+  const other = mkdtempSync(join(tmpdir(), 'lorwen-other-'));
+  stored.heartbeatRegistry = {
+    noteAnswers: Object.fromEntries([first, other].map((at) => [at, { isYes: true, note: '' }])),
+  };
+  writeFileSync(join(other, 'x.txt'), 'x');
+  for (const folder of [first, other]) writeFileSync(join(folder, 'jian.md'), '整理照片');
+  const done = [report('completed'), { text: ['好了'] }];
+  server.answer(...done, ...done);
+  for (const folder of [first, other, first, other]) {
+    stored.agentCurrentWorkspace = folder;
+    await beat();
+  }
+  rmSync(other, { recursive: true });
+  expect([notices, server.requests.length]).toEqual([[], 4]);
 });
 
 test('carries out the note once, and again when the user has written more, also during the run', async () => {

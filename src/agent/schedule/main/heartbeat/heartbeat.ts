@@ -92,18 +92,21 @@ export class Heartbeat {
 
   private async lookAt(workspace: string): Promise<void> {
     const { store, snapshot, isQuitting } = this.options;
-    const { deskSnapshot, jianHash } = (store.read('heartbeatRegistry') ?? {}) as HeartbeatRegistry;
+    const registry = (store.read('heartbeatRegistry') ?? {}) as HeartbeatRegistry;
     const files = await snapshot(workspace);
-    const changes = this.tellChanges(filesOf(deskSnapshot), new Map(files));
-    const after: HeartbeatRegistry = { deskSnapshot: files };
+    // Files of another folder tell nothing of this one.
+    const isSame = (registry.deskWorkspace ?? workspace) === workspace;
+    const changes = this.tellChanges(isSame ? filesOf(registry.deskSnapshot) : null, new Map(files));
+    const after: HeartbeatRegistry = { deskSnapshot: files, deskWorkspace: workspace };
     const text = readUserText(notePath(workspace));
-    const isNew = text !== null && quickHash(text) !== jianHash;
+    const handledHash = registry.jianHashes?.[workspace] ?? registry.jianHash;
+    const isNew = text !== null && quickHash(text) !== handledHash;
     if (isNew && this.options.isPicked(workspace) && (await this.options.consent.isGiven(workspace, text))) {
       this.options.log.info('[heartbeat] 笺有变化，开始执行');
       await this.options.runNote({ workspace, text, changes, files: files.map(([path]) => path) });
       if (isQuitting()) return;
       const handled = handledText(workspace, text);
-      after.jianHash = goesOn(text, handled) ? undefined : quickHash(handled);
+      after.jianHashes = { ...registry.jianHashes, [workspace]: goesOn(text, handled) ? '' : quickHash(handled) };
       this.options.consent.accept(workspace, handled);
       // What the agent has written is no news to the user.
       after.deskSnapshot = await snapshot(workspace);

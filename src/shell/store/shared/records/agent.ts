@@ -160,6 +160,8 @@ export interface HeartbeatConfig {
 export interface HeartbeatRegistry {
   // unknown fields are kept
   deskSnapshot?: [path: string, fingerprint: string][]; // paths relative to the workspace, with "/"
-  jianHash?: string; // MD5 of the note, first 12 hex digits
+  deskWorkspace?: string; // whose files these are
+  jianHashes?: Record<string, string>; // by workspace: MD5 of the note when it was done, first 12 hex digits
+  jianHash?: string; // the same in earlier versions, for whichever workspace came last
   noteAnswers?: Record<string, { isYes: boolean; note: string }>; // by workspace; SHA-256 of the note
 }
