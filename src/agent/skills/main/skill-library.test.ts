@@ -100,6 +100,13 @@ test('a folder that another skill has is never taken', async () => {
   expect(library.fileFor('x', skill('我的周报'))).toBe(join(root, 'skills/weekly/SKILL.md'));
 });
 
+test('a skill can have a name that no folder on Windows has', async () => {
+  const { root, library, names } = libraryWith({});
+  await library.install('PDF: 处理', folderWith({ 'SKILL.md': skill('PDF: 处理') }));
+  expect(library.edit({ oldName: 'PDF: 处理', newName: '怎么做?' })).toBe('怎么做?');
+  expect([names(), readdirSync(join(root, 'skills'))]).toEqual([['怎么做?'], ['怎么做_']]);
+});
+
 test('a skill that the user put there can be renamed and deleted, whatever it calls itself', () => {
   const { library, names } = libraryWith({ 'skills/a/SKILL.md': skill('写作/润色'), 'skills/b.md': skill('..') });
   expect(library.edit({ oldName: '写作/润色', newName: '润色' })).toBe('润色');

@@ -38,6 +38,10 @@ test.each([
   ],
   ['author:\n  name: 李雷\n  mail: x\nname: y', { author: '', name: 'y' }],
   ['description: "没有合上\nname: "a" 和 "b"', { description: '"没有合上', name: '"a" 和 "b"' }],
+  [
+    'name: [WIP] 周报\ndescription: "快速" 写周报\n触发词: 周报\ntags: [a] # 一个',
+    { name: '[WIP] 周报', description: '"快速" 写周报', 触发词: '周报', tags: ['a'] },
+  ],
   ['"name": x\n\'tags\': [a]', { name: 'x', tags: ['a'] }],
   ['constructor: x\n__proto__: y', { constructor: 'x', ['__proto__']: 'y' }],
 ])('%j is read', (header, values) => {

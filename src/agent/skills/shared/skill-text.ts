@@ -84,8 +84,7 @@ const BLOCK = /^[|>][+-]?\d?[+-]?(\s+#.*)?$/;
 const INNER_KEY = /^[\w.-]+:(\s|$)/;
 
 /** Whether a list or a text in quotes goes on in the next line, wherever that begins. */
-const isOpen = (value: string): boolean =>
-  /^["'[{]/.test(value) && !WHOLE.test(value) && !/^(?:\[.*\]|\{.*\})(?:\s+#.*)?$/s.test(value);
+const isOpen = (value: string): boolean => /^["'[{]/.test(value) && !CLOSED.test(value);
 
 /** Only what stands as far out as the first key is a key of the skill's. */
 function readHeader(header: readonly string[]): HeaderLine[] {
@@ -132,7 +131,7 @@ function valueFrom(first: string, below: readonly string[]): HeaderValue {
   if (first.startsWith('|') && BLOCK.test(first)) return below.join('\n').trim();
   if (BLOCK.test(first)) return flowing(below);
   if (!first && INNER_KEY.test(below.find(Boolean) ?? '')) return '';
-  const [list] = /^\[.*\]/s.exec(flowing([withoutNote(first), ...below.map(withoutNote)])) ?? [];
+  const [, list] = /^(\[.*\])(?:\s+#.*)?$/s.exec(flowing([withoutNote(first), ...below.map(withoutNote)])) ?? [];
   return list ? itemsIn(list.slice(1, -1)) : scalar(flowing([first, ...below]));
 }
 
@@ -147,6 +146,8 @@ const flowing = (texts: readonly string[]): string =>
 const QUOTED = /"(?:[^"\\]|\\.)*"|'(?:[^']|'')*'/s;
 const ITEM = new RegExp(`\\s*(${QUOTED.source}|[^,]*)\\s*(?:,|$)`, 'gs');
 const WHOLE = new RegExp(`^(${QUOTED.source})(?:\\s+#.*)?$`, 's');
+/** What follows is text: "[必读] 写周报时用". */
+const CLOSED = new RegExp(`^(?:${QUOTED.source}|\\[.*\\]|\\{.*\\})`, 's');
 
 const itemsIn = (list: string): string[] =>
   [...list.matchAll(ITEM)].map(([, item]) => scalar(item!.trim())).filter(Boolean);

@@ -162,10 +162,11 @@ test('a link to one skill installs that one, from its branch', async () => {
     response.end(archive);
   };
   const link = 'https://github.com/me/repo/tree/dev/%E6%8A%80%E8%83%BD/';
-  for (const place of ['pdf', 'pdf/?tab=readme', 'pdf/SKILL.md']) {
-    const result = await installer().installer.install({ type: 'github', source: link + place });
-    expect(result).toMatchObject({ reviews: [{ name: 'pdf' }] });
-  }
+  for (const type of ['github', 'url'] as const)
+    for (const place of ['pdf', 'pdf/?tab=readme', 'pdf/SKILL.md']) {
+      const result = await installer().installer.install({ type, source: link + place });
+      expect(result).toMatchObject({ reviews: [{ name: 'pdf' }] });
+    }
   expect(new Set(asked)).toEqual(new Set(['/me/repo/archive/refs/heads/dev.zip']));
   for (const gone of ['word', '../../../..'])
     expect(await installer().installer.install({ type: 'github', source: link + gone })).toMatchObject({

@@ -36,6 +36,9 @@ const PENDING_SKILL_INSTALL_TTL = 600_000; // ms
 const MAX_PENDING_SKILL_INSTALLS = 5;
 const GITHUB_HOST = 'github.com';
 
+/** What people copy from the browser, whichever tab they paste it into. */
+const REPOSITORY_PAGE = /^https?:\/\/(?:www\.)?github\.com\/[^/?#]+\/[^/?#]+(?:\/(?:tree|blob)\/.*|\/?(?:[?#].*)?)$/;
+
 /** Anybody on the way could have changed it. */
 const PLAIN_HTTP = '来自不加密的链接（http），内容可能在途中被改动过';
 
@@ -82,14 +85,15 @@ export class SkillInstaller {
   ): Promise<{ archive: string; isSecure: boolean; part?: string }> {
     const { type } = request ?? {};
     const source = String(request?.source ?? '').trim();
-    const archive = join(tmpDir, type === 'github' ? 'repo.zip' : 'download.zip');
+    const isRepository = type === 'github' || (type === 'url' && REPOSITORY_PAGE.test(source));
+    const archive = join(tmpDir, isRepository ? 'repo.zip' : 'download.zip');
     const download = async (url: string) => {
       // A query may hold a key.
       const { host, pathname } = new URL(url);
       log('下载:', host + pathname);
       return { archive, ...(await downloadFile(url, archive, this.options)) };
     };
-    if (type === 'github') {
+    if (isRepository) {
       const { address, branch, part } = this.repositoryOf(source);
       const archiveAt = (name: string) => download(`${address}/archive/${name}.zip`);
       // A link may lead to a version as well as to a branch.
