@@ -116,13 +116,18 @@ async function run(
   signal: AbortSignal,
   isReport: boolean,
 ): Promise<{ code: number; output: string }> {
+  const env = manager === 'pip' ? { ...process.env, ...pythonEnvironment(cwd) } : process.env;
+  const options = { cwd, env, signal, timeoutMs: TIMEOUT_MS, maxBytes: MAX_CAPTURED };
+  const isMissing = (error: unknown): boolean => (error as NodeJS.ErrnoException).code === 'ENOENT';
   let result: RunResult;
   try {
-    const env = manager === 'pip' ? { ...process.env, ...pythonEnvironment(cwd) } : process.env;
-    result = await runProgram(manager, args, { cwd, env, signal, timeoutMs: TIMEOUT_MS, maxBytes: MAX_CAPTURED });
+    result = await runProgram(manager, args, options).catch((error) => {
+      // Many Macs know it by this name alone.
+      if (manager === 'pip' && isMissing(error)) return runProgram('pip3', args, options);
+      throw error;
+    });
   } catch (error) {
-    const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT';
-    return { code: 1, output: isMissing ? `没有找到 ${manager}，可能还没有安装` : String(error) };
+    return { code: 1, output: isMissing(error) ? `没有找到 ${manager}，可能还没有安装` : String(error) };
   }
   const { out, err, timedOut } = result;
   const code = timedOut ? 1 : (result.code ?? 1);

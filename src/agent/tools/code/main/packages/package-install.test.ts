@@ -107,6 +107,14 @@ test('packages come into the folder that was named, and only what is there is re
   expect(await act('uninstall', 'lodash@1')).toMatchObject({ success: true, message: '卸载完成' });
 });
 
+test.skipIf(process.platform === 'win32')('pip is found by the name that it has on many Macs', async () => {
+  const { call, path } = workspace({ 'requirements.txt': '', 'bin/pip3': '#!/bin/sh\necho "$*"\n' });
+  chmodSync(path('bin/pip3'), 0o755);
+  vi.stubEnv('PATH', path('bin'));
+  const result = await call(new PackageInstallTool(), { action: 'install', packages: ['six'] });
+  expect(result).toMatchObject({ success: true, output: 'install six' });
+});
+
 test.skipIf(process.platform === 'win32')("a Python project's own environment gets its packages", async () => {
   const pip = '#!/bin/sh\necho "$VIRTUAL_ENV"\n';
   const { call, path } = workspace({ 'requirements.txt': '', '.venv/bin/pip': pip, '.venv/bin/python': '' });

@@ -18,7 +18,8 @@ interface TestChoice {
   coverage: boolean;
 }
 
-type Framework = 'jest' | 'vitest' | 'mocha';
+const FRAMEWORKS = ['vitest', 'jest', 'mocha'] as const;
+type Framework = (typeof FRAMEWORKS)[number];
 
 const given = (...words: (string | false)[]): string[] => words.filter((word): word is string => Boolean(word));
 const has = (folder: string, ...names: string[]): boolean => names.some((name) => existsSync(join(folder, name)));
@@ -49,10 +50,15 @@ export function detectTestCommand(folder: string, choice: TestChoice): TestComma
 function nodeCommand(folder: string, choice: TestChoice): TestCommand | null {
   const read = readJsonFile(join(folder, 'package.json'));
   if (read.state === 'unreadable' || read.state === 'damaged') throw new Error(`package.json 无法读取: ${read.reason}`);
-  const { scripts, packageManager } = recordOf(read.state === 'there' ? read.value : null);
+  const { scripts, packageManager, dependencies, devDependencies } = recordOf(
+    read.state === 'there' ? read.value : null,
+  );
   const script = String(recordOf(scripts).test ?? '').trim();
   const { file, coverage } = choice;
-  const configured = has(folder, 'vitest.config.js', 'vitest.config.ts') ? 'vitest' : file ? 'jest' : null;
+  const packages = { ...recordOf(dependencies), ...recordOf(devDependencies) };
+  const installed = FRAMEWORKS.find((name) => Object.hasOwn(packages, name));
+  const isVitest = has(folder, 'vitest.config.js', 'vitest.config.ts');
+  const configured = isVitest ? 'vitest' : (installed ?? (file ? 'jest' : null));
   const plain = script ? (/^(?:jest|vitest|mocha)$/.exec(script)?.[0] as Framework | undefined) : configured;
   if (plain) {
     const note = coverage && !canMeasure(plain) ? NOT_MEASURED : '';

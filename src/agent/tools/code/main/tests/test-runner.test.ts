@@ -18,6 +18,12 @@ test.each<[string, Record<string, string>, object, string, string?]>([
     { coverage: true },
     'npx vitest run --coverage',
   ],
+  [
+    'only the package',
+    { 'package.json': JSON.stringify({ devDependencies: { vitest: '4' } }) },
+    { file: 'a.test.ts' },
+    'npx vitest run a.test.ts',
+  ],
   ['a longer script', { 'package.json': node('tsc && mocha') }, { name: 'x' }, 'npm test -- -g x', '--watch=false'],
   ['pnpm', { 'package.json': node('tsc && vitest run'), 'pnpm-lock.yaml': '' }, { file: 'a' }, 'pnpm test a', '--run'],
   ['another script', { 'package.json': node('node --test', { packageManager: 'yarn@4.1.0' }) }, {}, 'yarn test'],
