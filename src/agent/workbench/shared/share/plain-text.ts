@@ -13,6 +13,9 @@ const FENCE = /```(?:[^\n`]*\n)?([\s\S]*?)```/;
 const TABLE = /^(.*\|.*\n)[ \t]*\|?(?:[ \t]*:?-+:?[ \t]*\|)+(?:[ \t]*:?-+:?)?[ \t]*(?:\n|$)((?:.*\|.*(?:\n|$))*)/gm;
 const RULE = /^[ \t]*([-*_=])(?:[ \t]*\1){2,}[ \t]*$/gm;
 
+/** Addresses such as `…/X_(Y)` have brackets of their own. */
+const IMAGE_OR_LINK = /!?\[([^\]]*)\]\((?:[^()]|\([^()]*\))*\)/g;
+
 const plainRow = (row: string): string =>
   row
     .replace(/^[ \t]*\||\|[ \t]*$/g, '')
@@ -39,8 +42,7 @@ function cleanProse(text: string): string {
     .replace(/^[ \t]*[-*+]\s+/gm, '· ')
     .replace(/[ \t]{2,}/g, ' ');
   return withoutEmphasis(prose)
-    .replace(/!\[([^\]]*)\]\([^)]*\)/g, '$1')
-    .replace(/\[([^\]]+)\]\([^)]*\)/g, '$1')
+    .replace(IMAGE_OR_LINK, '$1')
     .replace(/^#{1,6}\s+/gm, '')
     .replace(/^\s*\d+[.、]\s+/gm, '')
     .replace(/\uE000(\d+)\uE001/g, (_, index: string) => codes[Number(index)] ?? '');

@@ -13,7 +13,7 @@ test.each([
   ['**粗** 和 *斜*，`a*b*c`', '粗 和 斜，a*b*c'],
   ['* 苹果\n* 梨\n- 桃', '· 苹果\n· 梨\n· 桃'],
   ['## 标题\n> 引用\n1. 一\n2、 二', '标题\n引用\n一\n二'],
-  ['看[这里](https://x.y/z)![图](a.png)![](b.png)', '看这里图'],
+  ['看[这里](https://x.y/z_(a))![图](a.png)![](b.png)', '看这里图'],
   [
     '前\n```python\nif a:\n    # *注释*\n\n\n\n    b = 1  # 二\n```\n后',
     '前\nif a:\n    # *注释*\n\n\n\n    b = 1  # 二\n后',
@@ -39,6 +39,7 @@ test.each([
   ['names stay together', 'a b你好你好你', ['a b你好你', '好你']],
   ['closing marks stay', '今天天气很好。明', ['今天天气很好。', '明']],
   ['blanks', ' 你好  world 再 见', ['你好worl', 'd再见']],
+  ['blanks in English', 'a — b’ c', ['a — b’', ' c']],
   ['whole emoji', '👨‍👩‍👧👨‍👩‍👧👨‍👩‍👧👨‍👩‍👧👨‍👩‍👧👨‍👩‍👧👍🏽', ['👨‍👩‍👧👨‍👩‍👧👨‍👩‍👧👨‍👩‍👧👨‍👩‍👧👨‍👩‍👧', '👍🏽']],
   ['an empty line', '', ['']],
 ])('lines break: %s', (_, text, expected) => expect(wrap(text)).toEqual(expected));

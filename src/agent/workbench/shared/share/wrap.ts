@@ -4,11 +4,12 @@ export type Measure = (text: string) => number;
 
 /** These never begin a line. */
 const CLOSING = new Set('」』】》）。，、；：！？…');
-/** Between these and anything else a line may break; blanks beside them are dropped. */
-const CJK = '[\\u2000-\\u206f\\u3000-\\u303f\\u3400-\\u4dbf\\u4e00-\\u9fff\\uf900-\\ufaff\\uff00-\\uffef]';
-const LOOSE_BLANKS = new RegExp(`(?<=^|${CJK}) +| +(?=${CJK}|$)`, 'g');
+/** Blanks beside these are dropped. */
+const CJK = '\\u3000-\\u303f\\u3400-\\u4dbf\\u4e00-\\u9fff\\uf900-\\ufaff\\uff00-\\uffef';
+const LOOSE_BLANKS = new RegExp(`(?<=^|[${CJK}]) +| +(?=[${CJK}]|$)`, 'g');
 
-const IS_CJK = new RegExp(CJK);
+/** Between these and anything else a line may break. Dashes and curly quotes stand in English texts, too. */
+const BREAKABLE = new RegExp(`[\\u2000-\\u206f${CJK}]`);
 
 const graphemes = new Intl.Segmenter('zh', { granularity: 'grapheme' });
 
@@ -22,7 +23,7 @@ export function wrapLine({ text, keepsBlanks }: PlainLine, width: number, measur
   for (const { segment } of graphemes.segment(rest)) {
     if (segment === ' ' && line.trim()) blank = line.length;
     // Behind it the line may break anywhere: no words are torn apart for an earlier blank.
-    else if (IS_CJK.test(segment)) blank = -1;
+    else if (BREAKABLE.test(segment)) blank = -1;
     if (line === '' || measure(line + segment) <= width || (blank < 0 && CLOSING.has(segment))) {
       line += segment;
       continue;
