@@ -150,8 +150,9 @@ export function archiveSession(id: SessionId): void {
   changeSession(id, { archived: true, archivedAt: new Date().toISOString() }, () => showToast('会话已归档'));
 }
 
+/** It counts as used: else the next start would archive it again. */
 export function unarchiveSession(id: SessionId): void {
-  changeSession(id, IN_USE, () => showToast('会话已恢复'));
+  changeSession(id, { ...IN_USE, lastActiveAt: new Date().toISOString() }, () => showToast('会话已恢复'));
 }
 
 export async function deleteSession(id: SessionId, done = '会话已删除'): Promise<void> {
