@@ -80,7 +80,7 @@ test('a hidden skill can be found again, and stays hidden under its new name', a
   await page.fill('#skill-edit-tags', '写作，中文, ');
   await page.keyboard.press('Enter');
   await expect.poll(hidden).toEqual(['x', '月报', 'y']);
-  expect(edits).toEqual([{ oldName: '周报', newName: '月报', description: '周报的说明', tags: ['写作', '中文'] }]);
+  expect(edits).toEqual([{ oldName: '周报', newName: '月报', tags: ['写作', '中文'] }]);
   await page.click('#skill-hidden > summary');
   await page.click('#skill-hidden >> text="恢复"');
   await expect.poll(cards).toEqual(['月报', '制作技能']);

@@ -15,7 +15,7 @@ const DATA_EXTENSIONS: ReadonlySet<string> = new Set(
     '.md .markdown .mdx .txt .rst .adoc .tex .bib .json .jsonl .json5 .yaml .yml .toml .ini .cfg .conf .properties .csv .tsv ' +
     '.xml .xsd .dtd .html .htm .css .scss .less .svg .png .jpg .jpeg .gif .webp .avif .bmp .ico .tif .tiff .heic .psd .ai ' +
     '.pdf .doc .docx .dotx .xls .xlsx .xltx .ppt .pptx .potx .odt .ods .odp .rtf .epub .ttf .otf .woff .woff2 .eot ' +
-    '.mp3 .wav .ogg .m4a .mp4 .mov .webm .srt .vtt .ics .vcf .geojson .tmpl .tpl .template .hbs .j2 .lock .license .log .diff .patch'
+    '.mp3 .wav .ogg .m4a .mp4 .mov .webm .srt .vtt .mmd .puml .drawio .example .ics .vcf .geojson .tmpl .tpl .template .hbs .j2 .lock .license .log .diff .patch'
   ).split(' '),
 );
 const MAX_NAMED = 5;

@@ -102,12 +102,14 @@ function showEditSkillModal(skill: SkillRecord): void {
   void form.open(skill.name);
 }
 
-async function store({ id: oldName, values }: Edit<SkillRecord, Texts>): Promise<boolean> {
+async function store({ id: oldName, values, changes }: Edit<SkillRecord, Texts>): Promise<boolean> {
+  const { name, description, tags } = values;
   const change = {
     oldName,
-    newName: values.name.trim(),
-    description: values.description.trim(),
-    tags: tagsOf(values.tags),
+    newName: name.trim(),
+    // In the file a description may have lines, and a tag a comma: what nobody has touched keeps them.
+    ...('description' in changes && { description: description.trim() }),
+    ...('tags' in changes && { tags: tagsOf(tags) }),
   };
   try {
     const answer = await bridge!.ipc.invoke('agent-edit-skill', change);
