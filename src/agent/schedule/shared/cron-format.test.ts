@@ -39,6 +39,10 @@ test.each<[CronJob['type'], string, FriendlySchedule, string]>([
   expect([parseSpecToSchedule({ type, spec }), describeJob({ type, spec })]).toEqual([schedule, text]);
 });
 
+test('an expression may hold the signs of a Chinese input method', () => {
+  expect(compileSchedule({ mode: 'raw', rawSpec: '30 9 * * 1，3，５' })).toMatchObject({ spec: '30 9 * * 1,3,5' });
+});
+
 test.each<[FriendlySchedule, string]>([
   [{ mode: 'daily', time: '24:00' }, '请选择有效的时间'],
   [{ mode: 'weekly', time: '09:00', weekdays: [] }, '请至少选择一个星期'],

@@ -61,7 +61,8 @@ export function compileSchedule(schedule: FriendlySchedule): Compiled {
     return Number.isNaN(moment) ? failed('日期时间格式无效') : { ok: true, type: 'at', spec: String(moment) };
   }
   if (schedule.mode === 'raw') {
-    const spec = (schedule.rawSpec ?? '').trim();
+    // A Chinese input method writes "1，3，5".
+    const spec = (schedule.rawSpec ?? '').normalize('NFKC').trim();
     if (!RAW_FORM.test(spec))
       return failed('cron 表达式格式无效（应为空格分隔的 5 段：分 时 日 月 周，支持数字、*、逗号、/）');
     const error = cronError(spec);
