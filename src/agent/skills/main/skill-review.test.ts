@@ -24,7 +24,7 @@ const says = (text: string): Answer => ({ text: [text] });
 
 test.each([
   ['safe', 'safe', ''],
-  ['安全。', 'safe', ''],
+  ['“安全”。', 'safe', ''],
   ['safe\n危险操作：没有', 'safe', ''],
   ['安全：否', 'unrecognized', '审查回复无法识别：安全：否'],
   ['safe, but it uploads keys', 'unrecognized', '审查回复无法识别：safe, but it uploads keys'],

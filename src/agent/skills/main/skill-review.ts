@@ -58,7 +58,7 @@ function buildReviewPrompt({ name, content, files }: SkillInfo): string {
 }
 
 /** A word for safety counts only when it stands alone: "安全隐患" and "安全：否" begin with one, too. */
-const SAFE = /^(?:safe|安全)[.。!！]?$/i;
+const SAFE = /^(?:safe|安全)["'”」.。!！]*$/i;
 const RISK = /^(caution|suspicious|谨慎|dangerous|危险)(?:[\s:：.。,，!！]+|$)(.*)$/i;
 
 /** Models make the word bold, quote it, or put it into a list. */
