@@ -102,7 +102,9 @@ function refusalOfWord(word: string, { flags, short, words }: Runner): string | 
   const [flag = '', ...rest] = word.split('=');
   const isFlag = word.startsWith('-');
   const value = isFlag ? rest.join('=') : word;
-  if (isAbsolute(value) || climbs(value)) return `"${word}" 必须是项目文件夹里的相对路径`;
+  // A report's place may stand behind its kind: "html:../x".
+  if ([value, ...value.split(/[:,]/)].some((place) => isAbsolute(place) || climbs(place)))
+    return `"${word}" 必须是项目文件夹里的相对路径`;
   if (!isFlag) return words && !words.test(word) ? `不支持 "${word}"` : null;
   if (flags.has(word) || flags.has(flag) || short.test(flag)) return null;
   return CODE_LOADING_FLAGS.has(flag.toLowerCase())
