@@ -64,6 +64,11 @@ test('a job is made from a template, changed without losing what the form does n
   await expect.poll(() => page.isChecked('.cron-job >> nth=0 >> input')).toBe(true);
   await page.click('.cron-job >> nth=0 >> .switch');
   await expect.poll(() => jobs()[0]?.enabled).toBe(false);
+  // No plan holds while it is off.
+  await page.click('.cron-job >> nth=0 >> text=编辑');
+  await page.fill('#cron-name', '今晚的电影呀');
+  await page.click('#cron-save');
+  await page.locator('.toast').getByText('任务已更新', { exact: true }).waitFor();
 
   await page.click('#cron-add');
   await page.fill('#cron-name', '喝水');

@@ -231,15 +231,26 @@ function jobOf({ id, record, values, changes }: Edit<CronJob, Form>): CronJobInp
   return { name, ...when, executor, payload, ...(id ? { id } : { enabled: true }) } as CronJobInput;
 }
 
+/** Whether the job that was stored last will come: its time may have passed, or it is switched off. */
+let willCome = true;
+
 async function store(edit: Edit<CronJob, Form>): Promise<boolean> {
   const input = jobOf(edit);
-  const failure = typeof input === 'string' ? input : await failureOf(bridge!.ipc.invoke('cron-upsert', input));
-  if (failure === null) return true;
-  void showAlert(typeof input === 'string' ? input : `${edit.id ? '保存' : '创建'}失败：${failure}`);
-  return false;
+  const refuse = (reason: string): boolean => {
+    void showAlert(reason);
+    return false;
+  };
+  if (typeof input === 'string') return refuse(input);
+  const request = bridge!.ipc.invoke('cron-upsert', input);
+  const failure = await failureOf(request);
+  if (failure !== null) return refuse(`${edit.id ? '保存' : '创建'}失败：${failure}`);
+  const answer = await request;
+  willCome = answer.success && answer.job.enabled && answer.job.nextRunAt !== null;
+  return true;
 }
 
 byId('cron-modal')!.addEventListener('submit', async (event) => {
   event.preventDefault();
-  if (await editor.save(store, editor.id ? '任务已更新，新计划已生效' : '任务已创建')) await onSaved();
+  const done = editor.id ? () => (willCome ? '任务已更新，新计划已生效' : '任务已更新') : '任务已创建';
+  if (await editor.save(store, done)) await onSaved();
 });

@@ -122,9 +122,9 @@ export class RecordForm<R extends object, V extends object> {
 
   /**
    * Saves what was changed, and closes the dialog or starts a new record. `store` writes it; false: it can't be, and the
-   * user knows why. Where nothing was changed nothing is written, and the answer is null.
+   * user knows why. Where nothing was changed nothing is written, and the answer is null. `done` is asked once it is stored.
    */
-  async save(store: (edit: Edit<R, V>) => unknown, done: string): Promise<boolean | null> {
+  async save(store: (edit: Edit<R, V>) => unknown, done: string | (() => string)): Promise<boolean | null> {
     const { at, root } = this;
     if (!at || this.saving || this.dialog.isLeaving || holdsUnread(root)) return false;
     const edit = this.edit(at);
@@ -145,7 +145,7 @@ export class RecordForm<R extends object, V extends object> {
     }
     if (this.at === at) this.forget();
     const isBack = at.id !== '' && !edit.record;
-    const notice = edit.isJoined ? JOINED : isBack ? CAME_BACK : done;
+    const notice = edit.isJoined ? JOINED : isBack ? CAME_BACK : typeof done === 'string' ? done : done();
     if (notice) showToast(notice, 'success');
     return true;
   }
