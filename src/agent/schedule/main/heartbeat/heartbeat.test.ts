@@ -134,13 +134,14 @@ test('a note that is reported unfinished goes on with the next look, as long as 
 test.each([
   ['the model refuses', { status: 401, body: { error: { message: 'wrong key' } } }, '笺任务未正常完成：'],
   ['no model is set up', null, 'AI 未配置，无法执行笺任务'],
-])('says in the note why nothing came of it: %s', async (_, answer, reason) => {
+])('says in the note, and to the user, why nothing came of it: %s', async (_, answer, reason) => {
   put('jian.md', '整理照片');
   if (answer) server.answer(answer);
   else stored.aiConfig = null;
   await beat();
   expect(note()).toMatch(/^整理照片\n\n<!-- exec-log -->\n/);
   expect(note()).toContain(`- 状态：failed\n- 进度：无\n- 说明：${reason}`);
+  expect(notices).toEqual([expect.stringContaining(reason)]);
 });
 
 test('a folder that the user has not picked gives no orders, and a run that quitting stops is done again', async () => {

@@ -20,15 +20,19 @@ const TOOLS = [FileStatTool, FileWriteTool, FileEditTool, SearchReplaceTool, Mkd
 const RULES =
   '你是Lorwen，正在执行用户留在工作区 jian.md 里的笺任务（系统自动触发，用户不在线）。严格按笺的指令独立执行，完成后用 jian_update_status 更新状态。你只有工作区内的读写与搜索工具，没有终端命令、删除、外发请求能力。';
 
-/** Has the agent do what the note asks for. How it went stands in the note; a run that quitting or clearing has stopped leaves it as it was. */
+/** Has the agent do what the note asks for. How it went stands in the note, and a failure is told; a run that quitting or clearing has stopped leaves it as it was. */
 export async function runNoteTask(context: MainContext, task: NoteTask, notify: Notify): Promise<void> {
   const { store, log, life } = context;
   const path = notePath(task.workspace);
   const { instructions } = splitNote(task.text);
+  const fail = (note: string): void => {
+    writeNoteStatus(path, instructions, { status: 'failed', note });
+    notify('笺里的事没有做完', note);
+  };
   const apiConfig = backgroundModel(store);
   if (!apiConfig) {
     log.warn('[heartbeat] AI 未配置，笺任务无法执行');
-    return writeNoteStatus(path, instructions, { status: 'failed', note: 'AI 未配置，无法执行笺任务' });
+    return fail('AI 未配置，无法执行笺任务');
   }
   let hasReported = false;
   const onReport = () => {
@@ -45,6 +49,5 @@ export async function runNoteTask(context: MainContext, task: NoteTask, notify: 
   });
   if (success || life.quitting || isEpochOver()) return;
   if (hasReported) return log.warn('[heartbeat] 笺任务失败，Agent 状态已写回');
-  const note = `笺任务未正常完成：${(summary || error || '任务结束').slice(0, MAX_REASON)}`;
-  writeNoteStatus(path, instructions, { status: 'failed', note });
+  fail(`笺任务未正常完成：${(summary || error || '任务结束').slice(0, MAX_REASON)}`);
 }
