@@ -82,6 +82,15 @@ test('skills come from an archive, and names that lead elsewhere are left out', 
   });
 });
 
+test('a skill that can not be copied leaves out none of the others, and is told', async () => {
+  const { installer: target, names } = installer();
+  const long = '长'.repeat(200);
+  const source = await zipOf({ 'a/SKILL.md': 'x', 'b/SKILL.md': skill(long), 'c/SKILL.md': 'x' });
+  const result = await target.install({ type: 'file', source });
+  expect(result).toMatchObject({ success: true, skipped: [expect.stringContaining(long)] });
+  expect(names()).toEqual(['a', 'c']);
+});
+
 test('what the review finds risky waits for a yes, which serves once', async () => {
   const { installer: target, names, clock, temp } = installer();
   const source = await zipOf({ 'a/SKILL.md': 'x', 'b/SKILL.md': 'x', 'b/run.sh': 'x', 'c/SKILL.md': 'x' });

@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { randomText } from '../../../../base/data/shared/ids';
+import { inWords } from '../../../../base/data/shared/in-words';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { kindOf } from '../../../../base/files/main/entry-kind';
 import { isPathInside } from '../../../../base/files/main/paths';
@@ -143,11 +144,12 @@ export class SkillInstaller {
     }
   }
 
-  /** Copies what has a usable name; the rest is told. */
+  /** Copies what can be copied; the rest is told. */
   private async copy(skills: readonly FoundPackage[]): Promise<{ skills: string[]; skipped: string[] }> {
     const { library } = this.options;
     const installed: string[] = [];
     const skipped: string[] = [];
+    let failure: unknown;
     for (const { name, skillDir } of skills) {
       try {
         library.resolveUserSkillDir(name);
@@ -155,10 +157,15 @@ export class SkillInstaller {
         skipped.push(`${name}（${errorMessage(error)}）`);
         continue;
       }
-      log('已安装:', name, '→', await library.install(name, skillDir));
-      installed.push(name);
+      try {
+        log('已安装:', name, '→', await library.install(name, skillDir));
+        installed.push(name);
+      } catch (error) {
+        failure = error;
+        skipped.push(`${name}（${inWords(errorMessage(error))}）`);
+      }
     }
-    if (installed.length === 0) throw new Error(`技能名包含非法字符：${skipped.join('；')}`);
+    if (installed.length === 0) throw failure ?? new Error(`技能名包含非法字符：${skipped.join('；')}`);
     return { skills: installed, skipped };
   }
 
