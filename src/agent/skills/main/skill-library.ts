@@ -50,7 +50,7 @@ export class SkillLibrary {
   /** The folder that a new skill of this name gets. */
   resolveUserSkillDir(name: unknown): string {
     if (typeof name !== 'string' || !name) throw new Error('技能名称无效');
-    const folder = join(this.dir, folderName(name));
+    const folder = join(this.dir, folderOf(name));
     if (!isPathInside(folder, this.dir)) throw new Error('非法的技能路径');
     return folder;
   }
@@ -134,7 +134,7 @@ export class SkillLibrary {
     const name = (newName || oldName).trim();
     if (!name) throw new Error('技能名称不能为空');
     const isFile = entry.path === entry.file;
-    const folder = name === oldName ? entry.path : join(this.dir, folderName(name));
+    const folder = name === oldName ? entry.path : join(this.dir, folderOf(name));
     const target = isFile && name !== oldName ? `${folder}.md` : folder;
     const isOther = (path: string): boolean => normPath(path).toLowerCase() !== normPath(entry.path).toLowerCase();
     const other = name === oldName ? null : this.findNamed(name);
@@ -159,7 +159,7 @@ function free(place: string): string {
 }
 
 /** The library may move to Windows, which knows no "PDF: 处理". The skill keeps its name, since that stands in its file. */
-function folderName(name: string): string {
+function folderOf(name: string): string {
   const plain = name.trim();
   if (/^[. ]*$/.test(plain) || /[/\\\0]/.test(plain)) throw new Error('名称包含非法字符');
   return plain.replace(/[<>:"|?*\p{Cc}]|\.$/gu, '_');
