@@ -126,12 +126,13 @@ export class RecordForm<R extends object, V extends object> {
    */
   async save(store: (edit: Edit<R, V>) => unknown, done: string | (() => string)): Promise<boolean | null> {
     const { at, root } = this;
+    const doneText = (): string => (typeof done === 'string' ? done : done());
     if (!at || this.saving || this.dialog.isLeaving || holdsUnread(root)) return false;
     const edit = this.edit(at);
     if (at.id && Object.keys(edit.changes).length === 0) {
       this.leave();
       // A dialog closes; here nothing else would answer the press.
-      if (this.parts.stays && done) showToast(done, 'success');
+      if (this.parts.stays && done) showToast(doneText(), 'success');
       return null;
     }
     if (edit.isJoined && !this.hasRoomFor(at, edit)) return false;
@@ -145,7 +146,7 @@ export class RecordForm<R extends object, V extends object> {
     }
     if (this.at === at) this.forget();
     const isBack = at.id !== '' && !edit.record;
-    const notice = edit.isJoined ? JOINED : isBack ? CAME_BACK : typeof done === 'string' ? done : done();
+    const notice = edit.isJoined ? JOINED : isBack ? CAME_BACK : doneText();
     if (notice) showToast(notice, 'success');
     return true;
   }
