@@ -1,4 +1,4 @@
-import { statSync } from 'node:fs';
+import { closeSync, openSync, readSync, statSync } from 'node:fs';
 import { extname, join, relative, sep } from 'node:path';
 import { compareText } from '../../../base/data/shared/text';
 import { entriesOf } from '../../../base/files/main/folder-entries';
@@ -7,6 +7,8 @@ export interface SkillFile {
   /** Relative to the skill's folder, with "/" between its parts. */
   path: string;
   size: number; // bytes; 0 when it can't be read
+  /** It begins as scripts and programs do, whatever its name. Found out for packages alone. */
+  isProgram?: boolean;
 }
 
 /** Nobody runs these. Whatever else there is may be a program: `.mjs`, `.command`, `.rb` ... */
@@ -39,15 +41,30 @@ function sizeOf(path: string): number {
   }
 }
 
+/** The first bytes of a file, each as one character. */
+export function startOf(path: string, length: number): string {
+  const file = openSync(path, 'r');
+  try {
+    const start = Buffer.alloc(length);
+    return start.toString('latin1', 0, readSync(file, start, 0, length, 0));
+  } finally {
+    closeSync(file);
+  }
+}
+
+/** Scripts, and programs of Windows, Linux and macOS. */
+export const startsAsProgram = (path: string): boolean =>
+  /^(?:#!|MZ|\x7fELF|[\xce\xcf]\xfa\xed\xfe|\xca\xfe\xba\xbe)/.test(startOf(path, 4));
+
 /** Files without an ending are such as LICENSE. */
-function isProgram(path: string): boolean {
+function mayRun({ path, isProgram }: Pick<SkillFile, 'path' | 'isProgram'>): boolean {
   const ending = extname(path).toLowerCase();
-  return ending !== '' && !DATA_EXTENSIONS.has(ending);
+  return isProgram === true || (ending !== '' && !DATA_EXTENSIONS.has(ending));
 }
 
 /** What makes a skill suspicious without asking a model; null for a pure text package. */
-export function checkExecutableFiles(files: readonly Pick<SkillFile, 'path'>[]): string | null {
-  const found = files.map(({ path }) => path).filter(isProgram);
+export function checkExecutableFiles(files: readonly Pick<SkillFile, 'path' | 'isProgram'>[]): string | null {
+  const found = files.filter(mayRun).map(({ path }) => path);
   if (found.length === 0) return null;
   const more = found.length > MAX_NAMED ? ` 等 ${found.length} 个` : '';
   return `附带可执行/脚本文件：${found.slice(0, MAX_NAMED).join('、')}${more}（Lorwen技能应为纯提示词文件）`;

@@ -2,7 +2,7 @@ import { dirname, join } from 'node:path';
 import { entriesOf } from '../../../../base/files/main/folder-entries';
 import { safeUserText } from '../../../../base/files/main/user-text';
 import { parseSkillText } from '../skill-file';
-import { listSkillFiles } from '../skill-files';
+import { listSkillFiles, startsAsProgram } from '../skill-files';
 import type { SkillInfo } from '../skill-review';
 
 export interface FoundPackage extends SkillInfo {
@@ -16,7 +16,11 @@ export function skillsIn(folder: string): FoundPackage[] {
   return findSkillMds(folder).map((path) => {
     const skillDir = dirname(path);
     const content = safeUserText(path);
-    return { name: parseSkillText(content, path).name, skillDir, content, files: listSkillFiles(skillDir) };
+    const files = listSkillFiles(skillDir).map((file) => ({
+      ...file,
+      isProgram: startsAsProgram(join(skillDir, file.path)),
+    }));
+    return { name: parseSkillText(content, path).name, skillDir, content, files };
   });
 }
 

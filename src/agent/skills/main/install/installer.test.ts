@@ -120,6 +120,13 @@ test('what the review finds risky waits for a yes, which serves once', async () 
   expect([await confirm(tokens[5]!, 0), temp()]).toEqual([expired, []]);
 });
 
+test('a program is one without an ending, too', async () => {
+  const source = await zipOf({ 'd/SKILL.md': 'x', 'd/LICENSE': 'MIT', 'd/install': '#!/bin/sh' });
+  expect(await installer().installer.install({ type: 'file', source })).toMatchObject({
+    reviews: [{ verdict: 'caution', reason: expect.stringContaining('文件：install（') }],
+  });
+});
+
 test('a skill comes under the name that was shown, and takes no other one’s place unasked', async () => {
   const { installer: target, names } = installer();
   const two = '---\nname: 天气小助手\n--- x\nname: 账单体检\n---\n做事';

@@ -1,11 +1,12 @@
 import { isUtf8 } from 'node:buffer';
-import { closeSync, createWriteStream, openSync, readSync } from 'node:fs';
+import { createWriteStream } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { promisify } from 'node:util';
 import type { Entry, ZipFile } from 'yauzl';
 import { runProgram } from '../../../../base/process/main/run-program';
+import { startOf } from '../skill-files';
 
 const LIMIT_MS = 60_000;
 const MAX_BYTES = 500 * 1024 * 1024;
@@ -14,7 +15,7 @@ const LINK = 0o120000;
 /** Unpacks an archive of any usual kind. Nothing is written outside the folder. */
 export async function unpack(archive: string, folder: string, maxBytes = MAX_BYTES): Promise<void> {
   try {
-    if (await (startsLikeZip(archive) ? unzip : untar)(archive, folder, maxBytes)) return;
+    if (await (startOf(archive, 2) === 'PK' ? unzip : untar)(archive, folder, maxBytes)) return;
   } catch (error) {
     if (error instanceof TooLarge) throw error;
     console.warn('[agent-install-skill] 解压失败:', error);
@@ -26,14 +27,6 @@ class TooLarge extends Error {
   constructor(maxBytes: number) {
     super(`解压后的内容超过 ${Math.round(maxBytes / 1024 / 1024)} MB，已停止`);
   }
-}
-
-function startsLikeZip(archive: string): boolean {
-  const file = openSync(archive, 'r');
-  const start = Buffer.alloc(2);
-  readSync(file, start, 0, 2, 0);
-  closeSync(file);
-  return start.toString('latin1') === 'PK';
 }
 
 async function unzip(archive: string, folder: string, maxBytes: number): Promise<boolean> {
