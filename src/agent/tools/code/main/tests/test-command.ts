@@ -95,7 +95,8 @@ function packageManagerOf(folder: string, named: unknown): PackageManager {
 
 /** The script may do more than start a framework, so it runs whole. */
 function throughScript(script: string, manager: PackageManager, choice: TestChoice): TestCommand {
-  const [, framework] = /(?:^|[\s/])(jest|mocha|vitest)$/.exec(script.replace(/(?<=vitest)\s+run$/, '')) ?? [];
+  const start = script.replace(/(?:\s+-\S+)+$/, '').replace(/(?<=vitest)\s+run$/, '');
+  const [, framework] = /(?:^|[\s/])(jest|mocha|vitest)$/.exec(start) ?? [];
   const known = framework as Framework | undefined;
   const selection = known ? chosen(known, choice) : [];
   const behind = (args: string[]): string[] => (args.length > 0 && manager === 'npm' ? ['--', ...args] : args);
@@ -106,7 +107,8 @@ function throughScript(script: string, manager: PackageManager, choice: TestChoi
   return {
     program: manager,
     args: ['test', ...behind(selection)],
-    runs: ['test', ...behind([...selection, ...(known ? ONCE[known] : [])])],
+    // A flag at the script's end could take the file's name for its value.
+    runs: ['test', ...behind([...(known ? ONCE[known] : []), ...selection])],
     env: known ? {} : { CI: '1' },
     ...(notes.length > 0 && { note: notes.join('；') }),
   };

@@ -26,6 +26,13 @@ test.each<[string, Record<string, string>, object, string, string?]>([
   ],
   ['a longer script', { 'package.json': node('tsc && mocha') }, { name: 'x' }, 'npm test -- -g x', '--watch=false'],
   ['pnpm', { 'package.json': node('tsc && vitest run'), 'pnpm-lock.yaml': '' }, { file: 'a' }, 'pnpm test a', '--run'],
+  [
+    'a script with flags',
+    { 'package.json': node('vitest run --silent') },
+    { file: 'a.ts', name: 'in' },
+    'npm test -- a.ts -t in',
+    '--run a.ts',
+  ],
   ['another script', { 'package.json': node('node --test', { packageManager: 'yarn@4.1.0' }) }, {}, 'yarn test'],
   [
     'pytest',
