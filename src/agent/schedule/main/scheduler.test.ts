@@ -311,7 +311,7 @@ test('a one-time job that was missed is told', async () => {
   await add('at', clock + HOUR);
   clock += 4 * HOUR;
   scheduler.scan();
-  expect(ended.map(({ status }) => status)).toEqual(['missed']);
+  expect(ended).toMatchObject([{ status: 'missed', executor: 'notify' }]);
 });
 
 test.each([

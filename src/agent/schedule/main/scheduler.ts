@@ -166,10 +166,10 @@ export class Scheduler implements JobList {
   }
 
   private skipMissed(job: CronJob, now: number): void {
-    const { id, name } = job;
+    const { id, name, executor } = job;
     this.options.log.warn(`[cron-manager] 任务 ${id}（${name}）触发错过超过窗口，快进 nextRunAt`);
     const times = { startedAt: job.nextRunAt!, finishedAt: now };
-    const run = makeRun({ jobId: id, jobName: name, ...times, status: 'missed', result: MISSED });
+    const run = makeRun({ jobId: id, jobName: name, executor, ...times, status: 'missed', result: MISSED });
     this.late.add(() => this.store.addRun(run));
     const nextRunAt = dueAfterMissed(job, now);
     this.late.add(() => this.store.change(id, (stored) => ({ ...stored, nextRunAt })), id);
@@ -248,9 +248,9 @@ export class Scheduler implements JobList {
   }
 
   /** Leaves a job due whose run came to no end. */
-  private interrupt({ id, name }: CronJob, startedAt: number, result: string): void {
+  private interrupt({ id, name, executor }: CronJob, startedAt: number, result: string): void {
     const times = { startedAt, finishedAt: this.now };
-    this.store.addRun(makeRun({ jobId: id, jobName: name, ...times, status: 'interrupted', result }));
+    this.store.addRun(makeRun({ jobId: id, jobName: name, executor, ...times, status: 'interrupted', result }));
     this.store.change(id, (job) => ({ ...job, runningSince: null }));
   }
 

@@ -144,7 +144,7 @@ export interface CronRun {
   id: string; // "run_" ms "_" 6 hex digits
   jobId: string;
   jobName: string;
-  executor?: CronJob['executor']; // absent in "missed" and "interrupted"
+  executor?: CronJob['executor']; // earlier versions left it out of "missed" and "interrupted"
   prompt?: string; // agent_run only, at most 8192 characters
   workspace?: string; // agent_run only: where it worked; absent in older ones
   startedAt: Ms; // missed: the due time
