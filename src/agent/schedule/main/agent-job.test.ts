@@ -62,6 +62,13 @@ test('a job whose last turn went into its notice is done', async () => {
   });
 });
 
+test('the line in the history has the words of the answer, without its marks', async () => {
+  const answer = '## 本周复盘\n\n- **做成了**：跑步三次';
+  server.answer({ text: [answer] });
+  const outcome = await runAgentJob(app().context, job, () => {});
+  expect(outcome).toMatchObject({ result: '后台任务完成：本周复盘\n\n做成了：跑步三次', detail: answer });
+});
+
 test('a run that fails says why', async () => {
   await expect(runAgentJob(app('').context, job, () => {})).rejects.toThrow('AI 配置不完整，无法执行后台任务');
   server.answer({ status: 401, body: { error: { message: 'wrong key' } } });

@@ -1,6 +1,8 @@
 import { errorMessage } from '../../../base/data/shared/objects';
+import { cutText } from '../../../base/data/shared/text';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { CronJob } from '../../../shell/store/shared/records';
+import { wordsOf } from '../../../shell/ui/shared/emphasis';
 import { backgroundModel } from './background-model';
 import { folderError, folderOf } from './job-folder';
 import { readJobMemory } from './job-memory';
@@ -46,7 +48,7 @@ export async function runAgentJob(context: MainContext, job: AgentJob, notify: N
   // Whose last turn was for the notice has done what the user wanted, without a turn left to say so.
   if (success || (turns >= MAX_TURNS && told.length > 0)) {
     const answer = success ? (result ?? '') : told.at(-1)!.text || told.at(-1)!.title;
-    const short = answer && `：${answer.slice(0, MAX_SUMMARY)}`;
+    const short = answer && `：${wordsOf(cutText(answer, MAX_SUMMARY))}`;
     return { status: 'success', result: `后台任务完成${short}`, detail: withTold(answer) };
   }
   const reason = `任务结束：${result || error || summary || '未知状态'}`;
