@@ -70,7 +70,7 @@ function startHeartbeat(context: MainContext, page: MainPage): Heartbeat {
   });
   bridge.handle('note-answer', (workspace, id, isYes) => {
     if (!consent.answer(workspace, id, isYes === true)) return notDone('笺已经变了');
-    if (isYes) void heartbeat.beat();
+    if (isYes) void heartbeat.beat(workspace);
     return { success: true };
   });
   heartbeat.start();

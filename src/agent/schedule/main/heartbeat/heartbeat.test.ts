@@ -40,7 +40,7 @@ const file = (name: string) => join(app.workDir, name);
 const put = (name: string, text: string) => writeFileSync(file(name), text);
 const note = () => readFileSync(file('jian.md'), 'utf8');
 
-function beat() {
+function beat(folder?: string) {
   const { context } = app;
   const notify = (title: string, body = '') => notices.push(`${title}\n${body}`);
   const store = {
@@ -63,7 +63,7 @@ function beat() {
     isPicked: () => isPicked,
     isQuitting: () => context.life.quitting,
     runNote: (task) => runNoteTask(context, task, notify),
-  }).beat();
+  }).beat(folder);
 }
 
 const report = (status: string) => ({ calls: [{ name: 'jian_update_status', args: { status, note: '整理好了' } }] });
@@ -118,6 +118,15 @@ test('carries out the note once, and again when the user has written more, also 
   expect(splitNote(note()).instructions).toBe('整理照片\n\n再写一首诗');
   await beat();
   expect(server.requests.length).toBe(4);
+});
+
+test('a yes holds for the folder that was asked about, also when the Agent works in another by now', async () => {
+  put('jian.md', '整理照片');
+  const { workDir } = app;
+  stored.agentCurrentWorkspace = tmpdir();
+  server.answer(report('completed'), { text: ['好了'] });
+  await beat(workDir);
+  expect(note()).toContain('- 状态：completed');
 });
 
 test('a note that is reported unfinished goes on with the next look, as long as it gets on', async () => {

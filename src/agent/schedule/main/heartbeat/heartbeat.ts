@@ -71,16 +71,16 @@ export class Heartbeat {
     return { enabled: stored.enabled !== false, intervalMinutes: minutes >= 1 ? minutes : DEFAULT_MINUTES };
   }
 
-  /** Never rejects. One that comes while another is under way is left out. */
-  beat(): Promise<void> {
-    return inPresentEpoch(() => this.beatNow());
+  /** Looks at the Agent's folder, unless another is meant. Never rejects. One that comes while another is under way is left out. */
+  beat(folder?: string): Promise<void> {
+    return inPresentEpoch(() => this.beatNow(folder));
   }
 
-  private async beatNow(): Promise<void> {
+  private async beatNow(folder?: string): Promise<void> {
     if (this.isBeating) return;
     this.isBeating = true;
     try {
-      const workspace = this.options.store.read('agentCurrentWorkspace');
+      const workspace = folder ?? this.options.store.read('agentCurrentWorkspace');
       if (workspace && typeof workspace === 'string' && existsSync(workspace)) await this.lookAt(workspace);
       else this.options.log.info('[heartbeat] 无有效工作区，跳过本轮');
     } catch (error) {
