@@ -76,6 +76,9 @@ test('a job is made from a template, changed without losing what the form does n
   await page.waitForSelector('#confirm-message:has-text("请输入提醒标题")');
 
   await page.click('#confirm-ok');
+  await page.click('#cron-modal button:text-is("每月")');
+  await page.click('#cron-modal button:text-is("31")');
+  await page.waitForSelector('#cron-modal >> text=没有 31 日的月份会跳过');
   await page.click('#cron-modal button:text-is("单次")');
   await page.fill('#cron-date', '2612-03-31');
   await page.click('#cron-save');

@@ -1,4 +1,4 @@
-import { html, render } from 'lit-html';
+import { html, nothing, render } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { byId } from '../../../base/dom/page/elements';
 import { bridge } from '../../../shell/bridge/page/bridge';
@@ -140,6 +140,13 @@ function choices(field: 'weekdays' | 'monthDays', values: readonly string[], lab
   );
 }
 
+/** Whoever chooses the 31st may mean the end of each month. */
+function rareDays() {
+  const days = form.monthDays.map(Number).filter((day) => day > 28);
+  if (days.length === 0) return nothing;
+  return html`<p class="hint">没有 ${days.sort((a, b) => a - b).join('、')} 日的月份会跳过</p>`;
+}
+
 /** The fields of the chosen way to repeat. */
 function when() {
   const { mode, month, day, intervalNum, intervalUnit, date, rawSpec } = form;
@@ -154,6 +161,7 @@ function when() {
     return html`<div class="field">
         <label>日期（可多选）</label>
         <div class="cron-month">${choices('monthDays', upTo(31), (value) => value)}</div>
+        ${rareDays()}
       </div>
       ${timeField()}`;
   if (mode === 'yearly')
