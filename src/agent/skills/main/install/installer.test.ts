@@ -74,7 +74,7 @@ test('skills come from an archive, and names that lead elsewhere are left out', 
   });
   const result = await target.install({ type: 'file', source });
   expect(result).toMatchObject({ success: true, skipped: ['../x（名称包含非法字符）'] });
-  expect([names(), temp()]).toEqual([['extracted', '周报'], []]);
+  expect([names(), temp()]).toEqual([['skills', '周报'], []]);
   const only = await zipOf({ 'a/SKILL.md': skill('..') });
   expect(await target.install({ type: 'file', source: only })).toEqual({
     success: false,
@@ -145,7 +145,7 @@ test('a skill comes under the name that was shown, and takes no other one’s pl
   expect(await target.install({ type: 'file', source: twins })).toMatchObject({ needConfirm: true });
 });
 
-test('a repository is fetched from main or master; what came over plain http is never just installed', async () => {
+test('a repository is fetched from main or master, else from its own branch; what came over plain http is never just installed', async () => {
   const { installer: target } = installer();
   const archive = readFileSync(await zipOf({ 'repo-master/a/SKILL.md': 'x' }));
   const asked: string[] = [];
@@ -159,6 +159,9 @@ test('a repository is fetched from main or master; what came over plain http is 
   const reviews = (result as { reviews: SkillReviewEntry[] }).reviews;
   expect(reviews).toMatchObject([{ name: 'a', verdict: 'caution', reason: expect.stringContaining('http') }]);
   expect(asked).toEqual(['/me/repo/archive/refs/heads/main.zip', '/me/repo/archive/refs/heads/master.zip', '/packed']);
+  answer = ({ url = '' }, response) => response.writeHead(url.endsWith('/HEAD.zip') ? 200 : 404).end(archive);
+  const source = 'https://github.com/me/other';
+  expect(await target.install({ type: 'github', source })).toMatchObject({ needConfirm: true });
   expect(await target.install({ type: 'github', source: 'github.com/me' })).toMatchObject({
     error: expect.stringContaining('无效的 GitHub 地址'),
   });

@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, readdirSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { randomText } from '../../../../base/data/shared/ids';
 import { inWords } from '../../../../base/data/shared/in-words';
 import { errorMessage } from '../../../../base/data/shared/objects';
@@ -59,8 +59,9 @@ export class SkillInstaller {
     const tmpDir = newTempFolder(this.options.temp, this.options.now());
     let isWaiting = false;
     try {
-      const folder = join(tmpDir, 'extracted');
-      mkdirSync(folder);
+      // A skill without a name of its own gets its folder's.
+      const folder = join(tmpDir, 'extracted', source?.type === 'file' ? nameOfArchive(source.source) : '');
+      mkdirSync(folder, { recursive: true });
       const { archive, isSecure, part = '' } = await this.archiveOf(source, tmpDir);
       log('解压中...');
       await unpack(archive, folder);
@@ -98,9 +99,8 @@ export class SkillInstaller {
       const { address, branch, part } = this.repositoryOf(source);
       const archiveAt = (name: string) => download(`${address}/archive/${name}.zip`);
       // A link may lead to a version as well as to a branch.
-      const [first, second] = branch ? [`refs/heads/${branch}`, branch] : ['refs/heads/main', 'refs/heads/master'];
-      const found = archiveAt(first).catch(() => archiveAt(second));
-      return { ...(await found), part };
+      const names = branch ? [`refs/heads/${branch}`, branch] : ['refs/heads/main', 'refs/heads/master', 'HEAD'];
+      return { ...(await firstKnown(names, archiveAt)), part };
     }
     if (type === 'url') {
       if (!/^https?:\/\//.test(source)) throw new Error('链接必须以 http:// 或 https:// 开头');
@@ -208,6 +208,17 @@ export class SkillInstaller {
       removeFolder(install.tmpDir);
     }
   }
+}
+
+const nameOfArchive = (path: unknown): string => basename(String(path)).replace(/(?:\.(?:zip|tar|gz|tgz))+$/i, '');
+
+/** The first that the server has. */
+async function firstKnown<T>(names: readonly string[], get: (name: string) => Promise<T>): Promise<T> {
+  const [name = '', ...others] = names;
+  return get(name).catch((error) => {
+    if (others.length === 0 || !/^HTTP \d/.test(errorMessage(error))) throw error;
+    return firstKnown(others, get);
+  });
 }
 
 /** A folder of the repository, which its archive holds in a single one. */
