@@ -20,7 +20,7 @@ interface Form {
 
 /** The number before a word, or behind it. */
 const before = (line: string, word: string): number => Number(new RegExp(`(\\d+) ${word}`).exec(line)?.[1] ?? 0);
-const behind = (line: string, word: string): number => Number(new RegExp(`${word}:? (\\d+)`).exec(line)?.[1] ?? 0);
+const behind = (line: string, word: string): number => Number(new RegExp(`${word}:? +(\\d+)`).exec(line)?.[1] ?? 0);
 const sum = (passed: number, failed: number): Counts => ({ passed, failed, total: passed + failed });
 
 const FORMS: readonly Form[] = [
@@ -41,9 +41,9 @@ const FORMS: readonly Form[] = [
   { line: /^\s+\d+ passing\b/, read: (line) => sum(before(line, 'passing'), 0) },
   { line: /^\s+\d+ failing\b/, read: (line) => sum(0, before(line, 'failing')) },
   // node --test
-  { line: /^[#ℹ] pass \d+$/, read: (line) => ({ passed: behind(line, 'pass') }) },
-  { line: /^[#ℹ] fail \d+$/, read: (line) => ({ failed: behind(line, 'fail') }) },
-  { line: /^[#ℹ] tests \d+$/, read: (line) => ({ total: behind(line, 'tests') }) },
+  { line: /^[#ℹ] pass +\d+$/, read: (line) => ({ passed: behind(line, 'pass') }) },
+  { line: /^[#ℹ] fail +\d+$/, read: (line) => ({ failed: behind(line, 'fail') }) },
+  { line: /^[#ℹ] tests +\d+$/, read: (line) => ({ total: behind(line, 'tests') }) },
   {
     // pytest
     line: /^(?:=+ )?(?:\d+ \w+, )*\d+ \w+ in [\d.]+s/,

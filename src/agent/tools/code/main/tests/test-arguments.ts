@@ -1,7 +1,7 @@
 import type { TestCommand } from './test-command';
 
-/** Nothing here means anything to a shell. */
-const SAFE_ARG_CHARS = /^[A-Za-z0-9 ._/\\:=@+,-]*$/;
+/** Nothing here means anything to a shell, whatever language the names are in. */
+const SAFE_ARG_CHARS = /^[\p{L}\p{N} ._/\\:=@+,-]*$/u;
 const MAX_LENGTH = 500;
 
 export function validateArg(value: string, label: string): string | null {

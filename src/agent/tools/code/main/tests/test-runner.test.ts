@@ -61,6 +61,7 @@ test.each([
   'go test ./... -run=Login -count=1',
   'mvn test -Dtest=LoginTest',
   'npm test -- --bail',
+  'npx vitest run 测试/登录.test.ts -t 登录成功',
 ])('%s may run', (command) => {
   expect(parseCustomCommand(command)).toHaveProperty('program');
 });
@@ -69,6 +70,7 @@ test.each([
   ['npm run test', '仅允许'],
   ['npx jest-cli', '仅允许'],
   ['npx jest a;ls', '不允许的字符'],
+  ['npx jest 登录＂', '不允许的字符'],
   ['npx\tjest', '不允许的字符'],
   ['npx jest --Config=alt', '含代码加载类 flag "--Config"'],
   ['npx jest --rootDir=/tmp/x', '相对路径'],
@@ -95,6 +97,7 @@ test.each([
   ['  3 passing (5ms)\n  1 pending\n  2 failing\n\n  1) a:', 3, 2, 5],
   ['ℹ tests 4\nℹ suites 0\nℹ pass 3\nℹ fail 1', 3, 1, 4],
   ['# tests 2\n# pass 2\n# fail 0\n# tests 1\n# pass 0\n# fail 1', 2, 1, 3],
+  ['1..3\n# tests 3\n# pass  3\n\n# ok', 3, 0, 3],
   ['===== 1 failed, 2 passed, 1 warning in 0.12s =====', 2, 1, 3],
   ['2 passed, 1 error in 0.01s', 2, 1, 3],
   ['ok  \ta/b\t0.1s\nok  \ta/c\t(cached)\n--- FAIL: TestX\nFAIL\nFAIL\ta/d\t0.2s\nFAIL', 2, 1, 3],
