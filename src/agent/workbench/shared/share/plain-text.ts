@@ -1,3 +1,4 @@
+import { ownValue } from '../../../../base/data/shared/objects';
 import { withoutEmphasis } from '../../../../shell/ui/shared/emphasis';
 
 /** A line of a share picture before it is wrapped. */
@@ -8,28 +9,50 @@ export interface PlainLine {
 
 /** What stands behind its beginning names the language. */
 const FENCE = /```(?:[^\n`]*\n)?([\s\S]*?)```/;
+/** A reply may have been stopped in the middle of its code. */
+const OPEN_FENCE = /(?<=^|\n)[ \t]*```[^\n`]*\n?([\s\S]*)$/;
 
 /** The head of a table, the line below it, which only says that it is one, and the other rows. */
 const TABLE = /^(.*\|.*\n)[ \t]*\|?(?:[ \t]*:?-+:?[ \t]*\|)+(?:[ \t]*:?-+:?)?[ \t]*(?:\n|$)((?:.*\|.*(?:\n|$))*)/gm;
 const RULE = /^[ \t]*([-*_=])(?:[ \t]*\1){2,}[ \t]*$/gm;
 
-/** Addresses such as `…/X_(Y)` have brackets of their own. */
-const IMAGE_OR_LINK = /!?\[([^\]]*)\]\((?:[^()]|\([^()]*\))*\)/g;
+const BREAK = /<br\s*\/?>/gi;
 
 const plainRow = (row: string): string =>
   row
     .replace(/^[ \t]*\||\|[ \t]*$/g, '')
-    .split(/(?<!\\)\|/)
-    .map((cell) => cell.trim().replaceAll('\\|', '|') || '—')
+    .split('|')
+    .map((cell) => cell.trim().replace(BREAK, ' / ') || '—')
     .join(' · ');
+
+/** Elements that only say how their words look. */
+const ELEMENTS =
+  /<\/?(?:b|big|center|del|details|div|em|font|i|ins|kbd|mark|p|s|small|span|strong|sub|summary|sup|u)(?:\s[^<>]*)?>/gi;
+const SIGNS: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'", nbsp: ' ' };
+
+/** Models write HTML where Markdown has no mark of its own. */
+const withoutHtml = (text: string): string =>
+  text
+    .replace(BREAK, '\n')
+    .replace(ELEMENTS, '')
+    .replace(/<(https?:[^<>\s]+)>/g, '$1')
+    .replace(/&(?:#(\d{1,6})|([a-z]+));/g, (all, code?: string, name = '') =>
+      code ? String.fromCodePoint(Number(code)) : (ownValue(SIGNS, name) ?? all),
+    );
+
+/** Of a link or picture; it may hold brackets itself. */
+const ADDRESS = String.raw`\((?:[^()]|\([^()]*\))*\)`;
+const PICTURE = new RegExp(String.raw`!\[([^\]]*)\]${ADDRESS}`, 'g');
+const LINK = new RegExp(String.raw`\[([^\]]+)\]${ADDRESS}`, 'g');
 
 /** What stands outside code, without its marks. */
 function cleanProse(text: string): string {
-  const codes: string[] = [];
-  // Inline code is put aside: its stars and brackets are no marks.
-  const put = (code: string): string => `\uE000${codes.push(code) - 1}\uE001`;
+  const asWritten: string[] = [];
+  // Inline code and signs behind a "\" are put aside: they are no marks.
+  const put = (_: string, part: string): string => `\uE000${asWritten.push(part) - 1}\uE001`;
   const prose = text
-    .replace(/`([^`]+)`/g, (_, code: string) => put(code))
+    .replace(/`([^`]+)`/g, put)
+    .replace(/\\([!-/:-@[-`{-~])/g, put)
     .replace(/^\s*>\s?/gm, '')
     .replace(TABLE, (_, head: string, rows: string) => (head + rows).replace(/.+/g, plainRow))
     .replace(/^[ \t]*={2,}[ \t]*(\S.*?)[ \t]*={2,}[ \t]*$/gm, '$1')
@@ -41,11 +64,12 @@ function cleanProse(text: string): string {
     .replace(/[ \t]+(?=\n)/g, '')
     .replace(/^[ \t]*[-*+]\s+/gm, '· ')
     .replace(/[ \t]{2,}/g, ' ');
-  return withoutEmphasis(prose)
-    .replace(IMAGE_OR_LINK, '$1')
+  return withoutHtml(withoutEmphasis(prose))
+    .replace(PICTURE, '$1')
+    .replace(LINK, '$1')
     .replace(/^#{1,6}\s+/gm, '')
     .replace(/^\s*\d+[.、]\s+/gm, '')
-    .replace(/\uE000(\d+)\uE001/g, (_, index: string) => codes[Number(index)] ?? '');
+    .replace(/\uE000(\d+)\uE001/g, (_, index: string) => asWritten[Number(index)] ?? '');
 }
 
 const EMPTY: PlainLine = { text: '（空消息）', keepsBlanks: false };
@@ -63,16 +87,14 @@ const isBlank = ({ text }: PlainLine): boolean => text.trim() === '';
 
 /** The Markdown of a message as lines that anyone can read. */
 export function plainLines(markdown: string): PlainLine[] {
-  const lines = markdown
-    .replace(/\r\n/g, '\n')
-    .split(FENCE)
-    .flatMap((part, index): PlainLine[] => {
-      const keepsBlanks = index % 2 === 1;
-      const text = keepsBlanks
-        ? part.replace(/\n$/, '').replace(/\t/g, '    ')
-        : cleanProse(part.replace(/^\n|\n$/g, ''));
-      return text === '' ? [] : text.split('\n').map((line) => ({ text: line, keepsBlanks }));
-    });
+  const parts = markdown.replace(/\r\n/g, '\n').split(FENCE);
+  const lines = [...parts.slice(0, -1), ...parts.at(-1)!.split(OPEN_FENCE)].flatMap((part, index): PlainLine[] => {
+    const keepsBlanks = index % 2 === 1;
+    const text = keepsBlanks
+      ? part.replace(/\n$/, '').replace(/\t/g, '    ')
+      : cleanProse(part.replace(/^\n|\n$/g, ''));
+    return text === '' ? [] : text.split('\n').map((line) => ({ text: line, keepsBlanks }));
+  });
   const first = lines.findIndex((line) => !isBlank(line));
   if (first < 0) return [EMPTY];
   return lines.slice(first, lines.findLastIndex((line) => !isBlank(line)) + 1);
