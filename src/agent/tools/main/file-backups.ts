@@ -184,7 +184,7 @@ export async function restoreBackup(
     await writeUserFile(path, content, mode & 0o777);
     return { ok: true, originalPath };
   } catch (error) {
-    return refuse(`恢复失败：${errorMessage(error)}`);
+    return refuse(errorMessage(error));
   }
 }
 

@@ -21,6 +21,8 @@ import { beginProject, hasManifest, isOfNode, notInProject } from './project-pac
 const TIMEOUT_MS = 900_000;
 const MAX_CAPTURED = 50 * 1024 * 1024; // bytes of each output
 const MAX_SHOWN = 3000; // characters
+const WITHIN_RANGE =
+  '更新不会超出 package.json 写的版本范围，output 里没有变化就是没有更新。要更高的版本，用 install 安装“包名@latest”';
 const ACTION_WORDS: Partial<Record<Action, string>> = { install: '安装', uninstall: '卸载', update: '更新' };
 
 export const PackageInstallTool = toolClass({
@@ -73,6 +75,7 @@ export const PackageInstallTool = toolClass({
       elapsed_human: elapsedText(elapsed),
       message: code === 0 ? `${word}完成` : `操作可能失败（退出码 ${code}）`,
       output: withoutMiddle(output.trim(), MAX_SHOWN),
+      ...(action === 'update' && isOfNode(manager) && { hint: WITHIN_RANGE }),
     };
   },
 });
