@@ -347,3 +347,18 @@ test('whoever comes back after hours sees how long ago a conversation was used',
   await page.evaluate(() => window.Router!.navigateTo('agent'));
   await expect.poll(() => conversation.textContent()).toContain('3小时前');
 });
+
+test('entries of other versions keep no conversation from being read and gone on with', async () => {
+  const entries = [
+    { type: 'message', role: 'user', content: '在吗', timestamp: 1 },
+    { type: 'message', role: 'user', timestamp: 2 },
+    { type: 'note', timestamp: 3 },
+    { type: 'process', timestamp: 4 },
+    { type: 'message', role: 'assistant', content: '在', meta: null, timestamp: 5 },
+  ];
+  const { send, started, messages, app } = await openAgentPage({ data: { [CONVERSATION]: entries } });
+  await expect.poll(messages).toEqual(['在吗', expect.anything(), '在\n']);
+  await send('写周报');
+  await started(1);
+  expect(app.stored(CONVERSATION)).toContainEqual(expect.objectContaining({ type: 'note' }));
+});

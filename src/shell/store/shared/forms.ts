@@ -21,13 +21,16 @@ export type FormOf<T> = unknown extends T
         : [NonNullable<T>] extends [readonly (infer Element)[]]
           ? readonly [FormOf<Element>]
           : FieldForms<NonNullable<T>>;
-type FieldForms<T> = {
-  readonly [Field in keyof T & string as undefined extends T[Field] ? `${Field}?` : Field | `${Field}?`]?: FormOf<
-    T[Field]
-  >;
-} & {
-  readonly '*'?: FormOf<T[keyof T]>;
-};
+/** Where records are of several kinds, fields of any of them may be asked for, with "?". */
+type FieldForms<T> = T extends unknown
+  ? {
+      readonly [Field in keyof T & string as undefined extends T[Field] ? `${Field}?` : Field | `${Field}?`]?: FormOf<
+        T[Field]
+      >;
+    } & {
+      readonly '*'?: FormOf<T[keyof T]>;
+    }
+  : never;
 
 /** What features get to see of a stored value: all that has its form. The value itself when nothing is left out; undefined when nothing is left. */
 export function seenPart(form: Form, value: unknown): unknown {

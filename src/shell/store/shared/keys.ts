@@ -528,7 +528,7 @@ export type StoreValue<K extends StoreKey> = (typeof STORE_KEYS)[K] extends Type
 /** Keys that exist once for each conversation of the Agent page. */
 const SESSION_KEYS = {
   agentChatHistory_: sessionKey<AgentHistoryEntry[]>({
-    form: [{ timestamp: 'number' }],
+    form: [{ timestamp: 'number', 'content?': 'text', 'meta?': {}, 'steps?': [{ kind: 'text' }] }],
     parts: { by: ['timestamp'] },
   }), // oldest first, at most 300
   agentLastTaskState_: sessionKey<LastTaskState>({ form: {} }),

@@ -12,7 +12,14 @@ const MAX_ENTRIES = 300;
 const MAX_WITH_PICTURES = 8;
 const MAX_PICTURES = 12_000_000; // characters
 
-const isMessage = (entry: AgentHistoryEntry): entry is AgentHistoryMessage => entry.type !== 'process';
+/** What other versions have stored besides is carried along. */
+const isMessage = (entry: AgentHistoryEntry): entry is AgentHistoryMessage => (entry.type ?? 'message') === 'message';
+
+/** An entry that lacks what all readers rely on says nothing, to nobody. */
+function readable(entry: AgentHistoryEntry): AgentHistoryEntry {
+  if (entry.type === 'process') return entry.steps ? entry : { ...entry, prompt: '', messageId: '', steps: [] };
+  return entry.role && typeof entry.content === 'string' ? entry : { ...entry, role: 'system', content: '' };
+}
 
 const lengthOf = (sent: readonly SentPictures[]): number =>
   sent.flatMap(({ pictures }) => pictures).reduce((sum, { dataUrl }) => sum + dataUrl.length, 0);
@@ -109,7 +116,7 @@ class Conversation {
     ]);
     if (round !== this.asked) return false;
     this.shown = id;
-    this.list = stored ?? [];
+    this.list = (stored ?? []).map(readable);
     this.sent = sent ?? [];
     if (id !== 'default') void Store.save('agentCurrentSession', id);
     this.onOpen.emit();
