@@ -36,7 +36,8 @@ export async function showJobs(): Promise<void> {
     onClick('cron-runs-clear', () => void clearRuns());
     showTemplates();
     // Jobs run and end while the user looks at them. A run is recorded before its job moves on.
-    Store.on('cronJobs', () => void showLists());
+    // Runs hold all that they have made: nobody reads them for a page that isn't seen.
+    Store.on('cronJobs', () => byId('cron-jobs-list')!.offsetParent && void showLists());
   }
   await showLists();
 }
