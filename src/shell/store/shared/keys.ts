@@ -458,7 +458,7 @@ export const STORE_KEYS = {
     form: {
       'states?': {},
       'dailyInteractions?': {
-        '*': { 'feed?': { count: 'number' }, 'pet?': { count: 'number' }, 'play?': { count: 'number' } },
+        '*': { 'feed?': { count: 'number', foods: {} }, 'pet?': { count: 'number' }, 'play?': { count: 'number' } },
       },
       'history?': [{ ts: 'text' }],
       'dailyCoins?': {},
