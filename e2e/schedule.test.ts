@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
@@ -161,6 +161,23 @@ test('the notice of a job leads to all that the job has made', async () => {
   await notice.getByText('查看').click();
   await app.page.locator('#agent-messages .assistant', { hasText: '它走了很远。' }).waitFor();
   await server.close();
+
+  // Whoever deletes it wants those words nowhere.
+  const filesWith = (words: string): string[] =>
+    ['data', 'logs', 'agent-sessions', 'memory'].flatMap((folder) => {
+      const path = join(app.userData, folder);
+      const names = existsSync(path)
+        ? readdirSync(path, { recursive: true }).map((name) => join(path, String(name)))
+        : [];
+      return names.filter((name) => statSync(name).isFile() && readFileSync(name, 'utf8').includes(words));
+    });
+  expect(filesWith('它走了很远').length).toBe(2);
+  await app.page.click('#agent-toolbar-new-session');
+  await app.page.locator('.agent-session', { hasText: '电影' }).click({ button: 'right' });
+  await app.page.getByRole('menuitem', { name: '删除' }).click();
+  await app.page.click('#confirm-ok');
+  await expect.poll(() => filesWith('它走了很远')).toEqual([]);
+  expect(app.stored('cronRuns')).toMatchObject([{ jobName: '电影', status: 'success', result: '' }]);
 });
 
 test('nothing is done with a note in the workspace until the user says yes', async () => {

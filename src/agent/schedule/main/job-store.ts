@@ -57,6 +57,13 @@ export class JobStore {
     this.files.update('cronRuns', (runs) => (runs?.some(isSame) ? runs : [run, ...(runs ?? [])].slice(0, RUNS_LIMIT)));
   }
 
+  /** Only that it ran, and how it ended, is still known. */
+  forgetWords(runId: string): void {
+    if (!this.runs.some(({ id }) => id === runId)) return;
+    const forget = ({ prompt: _, detail: __, ...run }: CronRun): CronRun => ({ ...run, result: '' });
+    this.files.update('cronRuns', (runs) => runs?.map((run) => (run.id === runId ? forget(run) : run)) ?? null);
+  }
+
   clearRuns(): void {
     this.files.update('cronRuns', () => []);
   }

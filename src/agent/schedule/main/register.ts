@@ -7,7 +7,7 @@ import type { CronJob, CronRun } from '../../../shell/store/shared/records';
 import { isUserPickedPath } from '../../security/main/workspace-trust';
 import { dailyStateRefresh } from '../../tasks/main/register';
 import { setJobList } from '../../tools/main/job-list';
-import { conversationIdOf } from '../shared/run-conversation';
+import { conversationIdOf, runOfHistory } from '../shared/run-conversation';
 import { type Files, Heartbeat } from './heartbeat/heartbeat';
 import { NoteConsent } from './heartbeat/note-consent';
 import { MainPage } from './main-page';
@@ -41,6 +41,12 @@ export function registerSchedule(context: MainContext): void {
     },
   });
   answerPages(context, scheduler);
+  store.updates.add(({ values }) => {
+    for (const { key } of values) {
+      const runId = runOfHistory(key);
+      if (runId && !store.read(key as `agentChatHistory_${string}`)) scheduler.forgetWords(runId);
+    }
+  });
   setJobList(() => scheduler);
   scheduler.start();
   scheduler.registerHook('0 4 * * *', () => void dailyStateRefresh());

@@ -334,6 +334,11 @@ export class Scheduler implements JobList {
     return jobId ? this.store.runs.filter((run) => run.jobId === jobId) : this.store.runs;
   }
 
+  /** The user has deleted what this run has said. */
+  forgetWords(runId: string): void {
+    this.late.add(() => this.store.forgetWords(runId));
+  }
+
   clearRuns(): void {
     this.store.clearRuns();
     this.options.log.info('[cron-manager] 执行记录已清空');

@@ -10,6 +10,10 @@ export interface RunConversation {
 
 export const conversationIdOf = (runId: string): string => `session_cron_${runId}`;
 
+/** Of the key that holds such a conversation; null for any other. */
+export const runOfHistory = (key: string): string | null =>
+  /^agentChatHistory_session_cron_(.+)$/.exec(key)?.[1] ?? null;
+
 /** An agent job's run as a conversation of its own; null for one that has nothing to say, or came to no end. The same run gives the same. */
 export function conversationOfRun(run: CronRun): RunConversation | null {
   const { id, jobId, jobName, executor, prompt, workspace, status, startedAt, finishedAt } = run;
