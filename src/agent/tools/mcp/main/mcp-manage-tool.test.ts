@@ -28,6 +28,7 @@ const REMOTE = { server_name: 'a', url: 'https://a.example/mcp' };
 
 test.each<[string, object, object | string]>([
   ['no name', { url: 'https://a.example' }, 'add 需要 server_name 参数'],
+  ['a blank name', { ...REMOTE, server_name: ' ' }, 'add 需要 server_name 参数'],
   ['both kinds', { ...REMOTE, command: 'npx' }, '互斥，只能提供一个'],
   ['neither', { server_name: 'a' }, '之一'],
   ['a name that is taken', { ...REMOTE, server_name: 'old' }, '服务器 "old" 已存在'],

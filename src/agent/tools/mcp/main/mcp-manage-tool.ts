@@ -107,7 +107,7 @@ const nameMissing = (action: string): ToolResult => failure(`${action} 需要 se
 function serverMeant({ config }: McpManager, name: string): string {
   if (config.mcpServers[name]) return name;
   const alike = Object.keys(config.mcpServers).filter((known) => known.toLowerCase() === name.trim().toLowerCase());
-  return alike.length === 1 ? alike[0]! : name;
+  return alike.length === 1 ? alike[0]! : name.trim();
 }
 
 const unknownServer = ({ config }: McpManager, name: string): ToolResult =>
