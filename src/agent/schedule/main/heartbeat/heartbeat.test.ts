@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -101,6 +101,18 @@ test('another workspace is no change, and its note is not that of the first', as
   }
   rmSync(other, { recursive: true });
   expect([notices, server.requests.length]).toEqual([[], 4]);
+});
+
+test('a home folder as workspace shows the user’s files, not those of programs', () => {
+  for (const folder of ['Library/Caches', 'AppData/Local', 'Documents/Library']) {
+    mkdirSync(file(folder), { recursive: true });
+    put(`${folder}/a.txt`, 'a');
+  }
+  const shown = () => buildFileSnapshot(app.workDir).map(([path]) => path);
+  expect(shown().length).toBe(3);
+  for (const name of ['HOME', 'USERPROFILE']) vi.stubEnv(name, app.workDir);
+  expect(shown()).toEqual(['Documents/Library/a.txt']);
+  vi.unstubAllEnvs();
 });
 
 test('carries out the note once, and again when the user has written more, also during the run', async () => {

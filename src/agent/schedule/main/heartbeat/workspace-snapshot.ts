@@ -1,10 +1,14 @@
 import { createHash } from 'node:crypto';
 import { statSync } from 'node:fs';
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { entriesOf } from '../../../../base/files/main/folder-entries';
+import { normPath } from '../../../../base/files/main/paths';
 import { NOTE_FILE } from './note';
 
 const IGNORED_FOLDERS = new Set(['node_modules', 'dist', 'release', 'out', 'build', 'coverage', '__pycache__']);
+/** In the home folder, where programs keep their own things on macOS and Windows: something changes there each minute. */
+const FOLDERS_OF_PROGRAMS = new Set(['Library', 'AppData']);
 const SHOWN_PATHS = 20;
 
 /** By path below the workspace, with "/" on every system. */
@@ -22,10 +26,11 @@ export const quickHash = (text: string): string => createHash('md5').update(text
 /** What tells a file's state without reading it. Hidden files, links, and what programs make are left out. */
 export function buildFileSnapshot(root: string): [path: string, fingerprint: string][] {
   const files: [string, string][] = [];
+  const isHome = normPath(root) === normPath(homedir());
   const walk = (folder: string): void => {
     for (const entry of entriesOf(join(root, folder))) {
       const { name } = entry;
-      if (name.startsWith('.')) continue;
+      if (name.startsWith('.') || (isHome && !folder && FOLDERS_OF_PROGRAMS.has(name))) continue;
       const path = folder ? `${folder}/${name}` : name;
       if (entry.isDirectory() && !IGNORED_FOLDERS.has(name)) walk(path);
       if (!entry.isFile() || name === NOTE_FILE) continue;
