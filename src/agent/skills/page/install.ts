@@ -7,6 +7,7 @@ import type { SkillInstallRequest, SkillInstallResult, SkillReviewEntry } from '
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { showAlert } from '../../../shell/ui/page/dialogs';
 import { doneLine } from '../shared/install-result';
+import { hiddenSkills } from './hidden';
 import { reloadSkills } from './skills';
 
 const SOURCES = [
@@ -89,7 +90,7 @@ async function install(request: SkillInstallRequest): Promise<void> {
 }
 
 function show(answer: SkillInstallResult): void {
-  if (answer.success) change({ isBusy: false, steps: STEPS.length, done: doneLine(answer) });
+  if (answer.success) change({ isBusy: false, steps: STEPS.length, done: doneLine(answer, hiddenSkills()) });
   else if ('needConfirm' in answer) change({ isBusy: false, steps: 0, review: reviewOf(answer) });
   // Whatever became of a confirmation, its package is gone: the next attempt begins with the source.
   else change({ isBusy: false, review: null, error: answer.error || '安装失败' });

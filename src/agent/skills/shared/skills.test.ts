@@ -32,4 +32,7 @@ test('an installation says how it was judged and what it refused', () => {
   expect(line({ confirmedAfterReview: true, skipped: ['../x（名称包含非法字符）'] })).toBe(
     '✓ 已安装「一、二」（已确认审查风险）；未安装：../x（名称包含非法字符）',
   );
+  expect(doneLine({ ...done, skills: ['一', '二'], skipped: [], reviews: [] }, ['二', '三'])).toBe(
+    '✓ 已安装「一、二」；「二」你隐藏过，在技能库底部「已隐藏」里恢复后才能用',
+  );
 });
