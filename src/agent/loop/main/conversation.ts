@@ -20,6 +20,9 @@ const MIN_ROOM = 0.25;
 const KEPT_RESULTS = 5; // replies with their calls
 const MIN_KEPT_RESULTS = 2;
 const WITHOUT_SUMMARY = '更早的对话没能整理成摘要，已经省略。需要时请重新查看文件和结果。';
+const UNFIT_RESULTS =
+  '模型服务不肯看这一轮的工具结果，所以都没有给你看。换个来源，或者一次只看一样；看不到的照实告诉用户。';
+const UNFIT_TALK = '模型服务不肯看更早的对话，所以没有给你看。用户提到它时照实说。';
 const MIN_RESULT = 200; // characters that a cut result keeps
 /** The share of the list's limit that one text may take, and what is left of it where even less doesn't fit. */
 const LONGEST = 0.5;
@@ -142,6 +145,27 @@ export class Conversation {
     const hadPictures = list.some((message, place) => message !== this.list[place]);
     this.list = list;
     return hadPictures;
+  }
+
+  /**
+   * The service refuses to read something of the list: the newest results are left out or, where there are none, what was
+   * said before the task. false: both are gone already.
+   */
+  dropUnfit(): boolean {
+    const asked = this.list.findLastIndex((message) => callsOf(message).length > 0);
+    const isNews = ({ role, content }: ChatMessage, place: number): boolean =>
+      place > asked && role === 'tool' && content !== UNFIT_RESULTS;
+    if (this.list.some(isNews)) {
+      this.list = this.list.map((message, place) =>
+        isNews(message, place) ? { ...message, content: UNFIT_RESULTS } : message,
+      );
+      return true;
+    }
+    const task = this.list.findIndex(({ isTask }) => isTask);
+    if (this.list.slice(1, task).every(({ content }) => content === UNFIT_TALK)) return false;
+    this.generation++;
+    this.list = [this.list[0]!, { role: 'system', content: UNFIT_TALK }, ...this.list.slice(task)];
+    return true;
   }
 
   /** Puts a summary in the place of what is old. Without a beginning worth keeping, message 0 is built anew as well. */

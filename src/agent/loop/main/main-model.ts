@@ -6,7 +6,7 @@ import type { ModelClient } from '../../../chat/models/shared/model-client';
 import { BrokenOff, ModelError, ModelSilence, SHORT_CONTEXT } from '../../../chat/models/shared/model-error';
 import { DEFAULT_MODEL, normalizeModelName } from '../../../chat/models/shared/model-names';
 import { type ModelCall, withoutAnthropic } from '../../../chat/models/shared/model-request';
-import { saysTooLong } from '../../../chat/models/shared/refusals';
+import { isUnreadable, saysTooLong } from '../../../chat/models/shared/refusals';
 import { adviceForGood } from '../../../chat/models/shared/refused-for-good';
 import type { ModelReply } from '../../../chat/models/shared/reply-reader';
 import { shortContextNotice } from '../../../chat/models/shared/short-context';
@@ -48,6 +48,9 @@ export class ContextTooLong extends Error {
   notice = '';
 }
 
+/** The service refuses to read something in the list. */
+export class ContextUnfit extends Error {}
+
 /** The task's main model. Waits for a service that is busy. */
 export class MainModel {
   private readonly call: ModelCall;
@@ -79,7 +82,7 @@ export class MainModel {
     this.optional.max_tokens = WIDE_REPLY_TOKENS;
   }
 
-  /** The names of the calls are those of the tools. Rejects with words for the user, or with `ContextTooLong`. */
+  /** The names of the calls are those of the tools. Rejects with words for the user, as `ContextTooLong` or `ContextUnfit` where another list may do. */
   async ask(messages: readonly ChatMessage[], tools: readonly ApiTool[], signal: AbortSignal): Promise<ModelReply> {
     const { sleep = (ms, until) => pause(ms, undefined, { signal: until }), events } = this.options;
     const silence = new ServiceSilence(events.onSilence);
@@ -94,6 +97,7 @@ export class MainModel {
         } catch (error) {
           signal.throwIfAborted();
           if (saysTooLong(error)) throw this.tooLong(error);
+          if (isUnreadable(error)) throw new ContextUnfit(wordsFor(error));
           if (!mayPass(error)) throw new Error(wordsFor(error));
           const wait = PAUSES_MS[tries++];
           if (wait === undefined) throw new RunEnd(wordsFor(error), 'unanswered');

@@ -1,6 +1,6 @@
 import { afterAll, expect, test } from 'vitest';
 import { agentRun } from '../../../../e2e/harness/agent-run';
-import { type Script, startModelServer } from '../../../../e2e/servers/chat-model';
+import { type Answer, type Script, startModelServer } from '../../../../e2e/servers/chat-model';
 
 const server = await startModelServer();
 afterAll(() => server.close());
@@ -61,4 +61,17 @@ test('a list that the service finds too long is shortened and sent again', async
   expect(all('auto_compress').length).toBeGreaterThan(0);
   const [refused, sent] = server.requests.filter(({ body }) => body.tools).slice(-2);
   expect(JSON.stringify(sent!.body.messages).length).toBeLessThan(JSON.stringify(refused!.body.messages).length * 0.8);
+});
+
+test('what the service refuses to read costs neither the task nor the conversation', async () => {
+  const unfit = { status: 400, body: { error: { message: 'Content Exists Risk' } } };
+  const unless =
+    (script: Answer): Script =>
+    ({ body }) =>
+      JSON.stringify(body.messages).includes('犯忌') ? unfit : script;
+  server.answer(...[call, call, answer, answer].map(unless));
+  const { runtime } = agentRun(server, { tools: { file_read: () => '犯忌' } });
+  const earlier = [{ role: 'user' as const, content: '犯忌' }];
+  expect(await runtime.run('看', earlier)).toMatchObject({ success: true, result: '好了' });
+  expect((await agentRun(server).runtime.run('犯忌', earlier)).result).toContain('换个说法再试');
 });

@@ -5,7 +5,7 @@ import type { ToolRegistry } from '../../tools/main/registry';
 import type { ApiTool } from '../../tools/main/tool';
 import type { ChatMessage, ToolCall } from '../shared/messages';
 import type { Conversation } from './conversation';
-import { ContextTooLong, type MainModel } from './main-model';
+import { ContextTooLong, ContextUnfit, type MainModel } from './main-model';
 import { RunEnd } from './run-end';
 import type { ToolCalls } from './tool-calls';
 
@@ -13,6 +13,7 @@ const MAX_CUT_REPLIES = 5;
 const MAX_FAILED_TURNS = 5;
 const TOO_LONG =
   '刚才的回复太长，中途被截断了，其中的工具调用都没有执行。写文件时请分成几次、每次少写一些；如果那是最后的回答，请重新给一份完整但更短的，因为用户只看得到最后一条回复。';
+const LEFT_OUT = '模型服务不肯看其中的一部分内容，这一部分没有给它看。';
 const EMPTY = '刚才的回复是空的。请继续：调用工具，或者给出回答。';
 
 interface TurnLoopOptions {
@@ -97,6 +98,10 @@ export class TurnLoop {
       } catch (error) {
         signal.throwIfAborted();
         if (error instanceof RunEnd) throw error;
+        if (error instanceof ContextUnfit && conversation.dropUnfit()) {
+          send({ type: 'notice', message: LEFT_OUT });
+          continue;
+        }
         if (!(error instanceof ContextTooLong)) {
           // Earlier pictures may have been for another model.
           if (conversation.dropEarlierPictures()) continue;
