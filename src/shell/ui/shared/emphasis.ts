@@ -38,14 +38,16 @@ export const wordsOf = (text: string): string =>
     .replace(/!?\[([^\]\n]*)\]\([^)\n]*\)/g, '$1')
     .replace(/`([^`\n]+)`/g, '$1');
 
-const EMPHASIS = /(\*{1,3}|~~)(?=\S)(?:(?!\1|\n\n).)+?(?<=\S)\1/s;
+const EMPHASIS = /(\*{1,3}|~~)(?=\S)(?:(?!\1|\n\n).)+?(?<=\S)\1/gs;
 
 /** A text without the marks of what is bold, slanted or struck out. */
 export function withoutEmphasis(text: string): string {
-  const found = EMPHASIS.exec(emphasisIn(text));
-  if (!found) return text;
-  const [{ length }, { length: mark }] = found as unknown as [string, string];
-  const end = found.index + length;
-  const inner = text.slice(found.index + mark, end - mark);
-  return text.slice(0, found.index) + withoutEmphasis(inner) + withoutEmphasis(text.slice(end));
+  let plain = '';
+  let from = 0;
+  for (const { 0: all, 1: mark, index } of emphasisIn(text).matchAll(EMPHASIS)) {
+    const end = index + all.length;
+    plain += text.slice(from, index) + withoutEmphasis(text.slice(index + mark!.length, end - mark!.length));
+    from = end;
+  }
+  return plain + text.slice(from);
 }
