@@ -104,6 +104,25 @@ test.each<[string, ConfirmRequest, object]>([
     request('package_install', 'exec', { args: { packages: lines(41).split('\n') } }),
     { preview: expect.arrayContaining([{ sign: ' ', text: '    "第40行"' }]) },
   ],
+  ...(
+    [
+      ['cron', '30 8 * * 1-5', '每周一、二、三、四、五 08:30，提醒你'],
+      ['every', '120', '每 2 小时，提醒你'],
+      ['at', '明天下午3点', '明天下午3点，提醒你'],
+    ] as const
+  ).map(([type, spec, description]): [string, ConfirmRequest, object] => [
+    `when a new job comes: ${spec}`,
+    request('automation', 'automation', {
+      riskLevel: 'high',
+      args: { action: 'create', job: { name: '吃药', type, spec, executor: 'notify' } },
+    }),
+    {
+      title: '新建定时任务',
+      path: '吃药',
+      description,
+      preview: expect.arrayContaining([{ sign: ' ', text: '  "action": "create",' }]),
+    },
+  ]),
   [
     'a job goes by its name',
     request('automation', 'automation', { args: { action: 'delete', jobId: 'cj_1' } }),

@@ -1,4 +1,4 @@
-import { type JsonRecord, mapStrings } from '../../../base/data/shared/objects';
+import { isRecord, type JsonRecord, mapStrings } from '../../../base/data/shared/objects';
 import { linesOf } from '../../../base/data/shared/text';
 import type {
   AgentProgressEvent,
@@ -8,6 +8,7 @@ import type {
 } from '../../../shell/bridge/shared/types';
 import type { CronJob } from '../../../shell/store/shared/records';
 import { isGrantCategory } from '../../loop/shared/grants';
+import { describeJob } from '../../schedule/shared/cron-format';
 import { promptOf } from '../../tools/shared/sub-task';
 import { getToolMeta } from '../../tools/shared/tool-meta';
 import type { AutonomyLevel } from './agent-settings';
@@ -149,6 +150,7 @@ function contentOf({ toolName, args, replaced, folder }: ConfirmRequest, jobs: r
     case 'automation': {
       const job = args.action === 'delete' && jobs.find(({ id }) => id === args.jobId);
       if (job) return { title: '删除定时任务', path: job.name, description: '以后不会再执行它', ...none };
+      if (args.action === 'create' && isRecord(args.job)) return { ...plannedJob(args.job), ...none };
       return { title: '操作: 定时任务', path: '', description: '请确认是否执行', ...none };
     }
     default: {
@@ -156,6 +158,15 @@ function contentOf({ toolName, args, replaced, folder }: ConfirmRequest, jobs: r
       return { title: `操作: ${toolName}`, path: '', description, ...none };
     }
   }
+}
+
+/** When and what, in words: nobody reads the time in a cron line, or in milliseconds. */
+function plannedJob({ name, type, spec, executor }: JsonRecord): Pick<Content, 'title' | 'path' | 'description'> {
+  const given = String(spec ?? '?').trim();
+  const isStored = type === 'cron' || /^\d+$/.test(given);
+  const when = isStored ? describeJob({ type, spec: given } as CronJob) : given;
+  const what = executor === 'notify' ? '提醒你' : '让 Agent 自己去做';
+  return { title: '新建定时任务', path: String(name ?? '?'), description: `${when}，${what}` };
 }
 
 function replacing({ amount, before, after }: ReplacedFile, lines: readonly string[]): Omit<Content, 'title' | 'path'> {
