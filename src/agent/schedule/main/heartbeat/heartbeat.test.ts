@@ -103,6 +103,17 @@ test('another workspace is no change, and its note is not that of the first', as
   expect([notices, server.requests.length]).toEqual([[], 4]);
 });
 
+test('a note that the agent has ticked off is done', async () => {
+  put('jian.md', '- [ ] 整理照片\n- [ ] 写诗');
+  server.answer(report('completed'), () => {
+    put('jian.md', note().replace('- [ ] 整理照片\n- [ ] 写诗', '- [x] 整理照片\n- [x] 写诗'));
+    return { text: ['好了'] };
+  });
+  await beat();
+  await beat();
+  expect([note().startsWith('- [x]'), server.requests.length]).toEqual([true, 2]);
+});
+
 test('a home folder as workspace shows the user’s files, not those of programs', () => {
   for (const folder of ['Library/Caches', 'AppData/Local', 'Documents/Library']) {
     mkdirSync(file(folder), { recursive: true });

@@ -131,8 +131,11 @@ function filesOf(stored: unknown): Map<string, string> | null {
   return Array.isArray(stored) && stored.every(isPair) ? new Map(stored) : null;
 }
 
+/** Agents like to tick off what they have done, which is no new order. */
+const ordersIn = (text: string): string => splitNote(text).instructions.replace(/^(\s*[-*+] \[)[xX](?=\])/gm, '$1 ');
+
 /** What the user has written meanwhile is still to be done: then the note counts as it was read. */
 function handledText(workspace: string, read: string): string {
   const now = readUserText(notePath(workspace));
-  return now && splitNote(now).instructions === splitNote(read).instructions ? now : read;
+  return now && ordersIn(now) === ordersIn(read) ? now : read;
 }
