@@ -16,14 +16,16 @@ const NONE = '还没有使用记录——用过技能或配置 MCP 服务器后�
 export async function renderCapabilityUsage(): Promise<void> {
   const list = byId('capability-usage-list')!;
   try {
-    const [ledger, servers] = await Promise.all([
+    const [ledger, servers, skills] = await Promise.all([
       bridge!.ipc.invoke('agent-usage-ledger'),
       bridge!.ipc.invoke('mcp-server-list'),
+      bridge!.ipc.invoke('agent-list-skills', Store.load('agentCurrentWorkspace') || undefined),
     ]);
     const all = capabilities(
       ledger.ok ? ledger.entries : [],
       servers.ok ? servers.servers : [],
       Store.load('agentHiddenSkills', []),
+      skills,
     );
     const now = Date.now();
     setText('capability-usage-summary', summaryOf(all, now));

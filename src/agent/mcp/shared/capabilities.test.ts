@@ -12,12 +12,19 @@ const used = (kind: 'skill' | 'mcp' | 'tool', name: string, days: number) => ({
 
 test('skills and servers by their last use, servers by what the ledger calls them', () => {
   const all = capabilities(
-    [used('tool', 'file_read', 0), used('skill', '周报', 31), used('mcp', 'my_server', 1), used('skill', '旧的', 90)],
+    [
+      used('tool', 'file_read', 0),
+      used('skill', '周报', 31),
+      used('mcp', 'my_server', 1),
+      used('skill', '旧的', 90),
+      used('skill', '删掉的', 40),
+    ],
     [
       { name: 'My Server', segment: 'My_Server', disabled: false },
       { name: '新的', segment: '_1f2e', disabled: false },
     ],
     ['旧的'],
+    [{ name: '周报' }, { name: '旧的' }],
   );
   const shown = all.map((one) => [one.name, lastUseText(one.lastUsed, now), isIdle(one, now), one.isOff]);
   expect(shown).toEqual([

@@ -13,14 +13,15 @@ export interface Capability {
   isOff: boolean;
 }
 
-/** Used last first. */
+/** Used last first. Of the skills only those that there are: the ledger also knows the ones that were deleted or renamed. */
 export function capabilities(
   entries: readonly UsageEntry[],
   servers: readonly Pick<McpServerSummary, 'name' | 'disabled' | 'segment'>[],
   hidden: readonly string[],
+  present: readonly { name: string }[],
 ): Capability[] {
   const skills = entries
-    .filter(({ kind }) => kind === 'skill')
+    .filter(({ kind, name }) => kind === 'skill' && present.some((skill) => skill.name === name))
     .map(({ name, lastUsed, count }) => ({
       kind: 'skill' as const,
       name,
