@@ -56,14 +56,13 @@ test('without a model the questions can be seen and answered, and only what the 
   const obstacle = join(app.userData, 'data/dailyReflections.json');
   mkdirSync(obstacle);
   await page.click('#ai-daily-reflection-btn');
-  await send(page, '没', '存', '上');
+  await page.evaluate(() => window.Router?.navigateTo('memo'));
+  await page.evaluate(() => window.Router?.navigateTo('ai'));
+  await send(page, '一', '二', '三');
   await sees(page, '回答也未能保存');
   rmdirSync(obstacle);
 
   await page.click('#ai-daily-reflection-btn');
-  await page.evaluate(() => window.Router?.navigateTo('memo'));
-  await page.evaluate(() => window.Router?.navigateTo('ai'));
-  await send(page, '一', '二', '三');
   await sees(page, '今天的三个回答都记下了。');
   expect([answers(app), day(app).reflectionList]).toEqual([['一', '二', '三'], []]);
   await page.evaluate(() => window.Router?.navigateTo('memo'));

@@ -69,7 +69,10 @@ export function startDailyReflection(): void {
     const answers = pausedAnswers(date);
     chat.returnInterrupts();
     const questions = ReflectionModule.pickDailyQuestions(date);
-    ask({ stage: 'asking', date, questions, answers }, answers.length > 0 ? goingOn : firstWords);
+    const guide = { stage: 'asking', date, questions, answers } as const;
+    // Those that the disk didn't take.
+    if (answers.length === questions.length) return void finishReflectionGuide(guide, Promise.resolve(true));
+    ask(guide, answers.length > 0 ? goingOn : firstWords);
     readyBox();
   }
 }
@@ -162,7 +165,8 @@ async function finishReflectionGuide(guide: Asking, isAnswer: Promise<boolean>):
     say('整理反省时出了点问题，但你的回答已保存。你可以稍后去「记录 → 每日一省」里手动补充。');
   else say(hasModel ? savedWords(found) : '今天的三个回答都记下了。');
   if ('reason' in found) showToast(`反省提炼失败：${found.reason}`, 'error');
-  modes.guide = { stage: 'idle' };
+  if (isKept) modes.guide = { stage: 'idle' };
+  else pause(date, answers);
   chat.setInputDisabled(false);
   readyBox();
 }

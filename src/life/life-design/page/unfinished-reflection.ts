@@ -1,6 +1,7 @@
 import { localDateStr } from '../../../base/data/shared/dates';
 import { randomText } from '../../../base/data/shared/ids';
 import { modules } from '../../../shell/modules/page/modules';
+import { whenKept } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { Day, ReflectionAnswer, UnfinishedReflection } from '../../../shell/store/shared/records';
 import { questionsOf } from '../../focus/shared/daily-questions';
@@ -24,27 +25,35 @@ export function keepUnfinished(open: Omit<UnfinishedReflection, 'at'>): void {
 
 export const forgetUnfinished = (): void => void Store.invalidate('unfinishedReflection');
 
-/** The answers that were given before something else came up. */
+/** The answers that were given before something else came up. Those of another day make way for this one's. */
 export function pausedAnswers(date: Day): readonly ReflectionAnswer[] {
   const open = stored();
+  if (open && open.date !== date) becomePage(open);
   return open?.isPaused && open.date === date ? open.answers : [];
 }
 
 /** After a restart in the midst of the day's questions the next answer is still one. */
 export function resumeDailyReflection(): void {
   const open = stored();
-  if (!open || open.isPaused || isOver(open)) return;
-  const { date, answers } = open;
+  if (!open || isOver(open)) return;
+  const { date, answers, isPaused } = open;
   const questions = questionsOf(date);
-  if (answers.length < questions.length) modes.guide = { stage: 'asking', date, questions, answers };
-  else becomePage(open);
+  if (answers.length === questions.length) becomePage(open);
+  else if (!isPaused) modes.guide = { stage: 'asking', date, questions, answers };
 }
 
-function becomePage({ date, answers }: UnfinishedReflection): void {
+const textsOf = (answers: readonly ReflectionAnswer[]): string => JSON.stringify(answers.map(({ answer }) => answer));
+
+/** A page of its own, whatever else was written about that day. The answers are forgotten once the disk has it. */
+function becomePage({ date, answers, at }: UnfinishedReflection): void {
   const { ReflectionModule } = modules;
-  if (answers.length > 0 && !ReflectionModule?.getReflectionByDate(date))
-    ReflectionModule?.saveReflection({ ...newReflection(date, answers), reflectionList: [] });
-  forgetUnfinished();
+  if (!ReflectionModule) return;
+  const isPage = ReflectionModule.getReflections().some(
+    (page) => page.date === date && textsOf(page.qaList) === textsOf(answers),
+  );
+  if (answers.length > 0 && !isPage)
+    ReflectionModule.saveReflection({ ...newReflection(date, answers), reflectionList: [] });
+  void whenKept(['dailyReflections'], () => stored()?.at === at && forgetUnfinished());
 }
 
 /** The questions of a day end with it: the next morning nobody's greeting is an answer. */

@@ -1,0 +1,70 @@
+// @vitest-environment jsdom
+import { disk } from '../../../shell/store/page/test-disk';
+
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Store } from '../../../shell/store/page/store';
+import type { ReflectionAnswer, ReflectionRecord } from '../../../shell/store/shared/records';
+import { registerFocus } from '../../focus/page/register';
+
+vi.mock('./chat', () => ({
+  chat: new Proxy({}, { get: (_, name) => (name === 'addMessage' ? () => ({ id: 'm', ts: 1 }) : vi.fn()) }),
+  modelConfig: () => ({}),
+}));
+
+const EVENING = new Date(2026, 2, 5, 23, 30).getTime();
+const answer = (text: string): ReflectionAnswer => ({ questionId: '', category: 'growth', question: '', answer: text });
+const leave = (...texts: string[]) =>
+  Store.save('unfinishedReflection', {
+    date: '2026-03-05',
+    answers: texts.map(answer),
+    at: EVENING,
+    isPaused: true,
+  });
+const written = (): string[] =>
+  ((disk.stored.get('dailyReflections') ?? []) as ReflectionRecord[]).map(({ qaList }) =>
+    qaList.map((said) => said.answer).join(),
+  );
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 6, 21) });
+  registerFocus();
+});
+afterEach(async () => {
+  vi.useRealTimers();
+  disk.refused.clear();
+  await Store.invalidate('dailyReflections');
+});
+
+test('what was answered before midnight is a page of that day, also when today’s questions are asked at once', async () => {
+  const { startDailyReflection } = await import('./reflection-guide');
+  await leave('早睡');
+  startDailyReflection();
+  await vi.waitFor(() => expect(written()).toEqual(['早睡']));
+  expect(Store.load('unfinishedReflection')).toMatchObject({ date: '2026-03-06', answers: [] });
+});
+
+test('a page that the phone has written about the same day takes no answer away; the same answers are one page', async () => {
+  const { closeOldReflection } = await import('./unfinished-reflection');
+  const phone = { id: 'phone', date: '2026-03-05', qaList: [answer('手机上写的')], reflectionList: [] };
+  await Store.save('dailyReflections', [phone as never]);
+  for (const _ of [1, 2]) {
+    await leave('早睡');
+    closeOldReflection();
+    await vi.waitFor(() => expect(Store.load('unfinishedReflection')).toBeUndefined());
+    expect(written().sort()).toEqual(['手机上写的', '早睡']);
+  }
+});
+
+test('answers are kept until the disk takes their page', async () => {
+  const { closeOldReflection } = await import('./unfinished-reflection');
+  await leave('早睡');
+  disk.refused.add('dailyReflections');
+  closeOldReflection();
+  closeOldReflection();
+  await vi.waitFor(() => expect(Store.load('dailyReflections')).toBeUndefined());
+  expect(disk.stored.get('unfinishedReflection')).toMatchObject({ answers: [{ answer: '早睡' }] });
+  disk.refused.clear();
+  closeOldReflection();
+  await vi.waitFor(() => expect(disk.stored.has('unfinishedReflection')).toBe(false));
+  expect(written()).toEqual(['早睡']);
+});
