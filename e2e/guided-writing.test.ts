@@ -5,7 +5,7 @@ import { questionsOf } from '../src/life/focus/shared/daily-questions';
 import type { ChatMessage, ReflectionRecord } from '../src/shell/store/shared/records';
 import { type App, type AppOptions, startApp } from './harness/app';
 import { sees, send } from './harness/chat-page';
-import { startModelServer } from './servers/chat-model';
+import { held, startModelServer } from './servers/chat-model';
 
 const server = await startModelServer();
 beforeEach(() => {
@@ -186,6 +186,22 @@ test('the week is told from what Lorwen may read', async () => {
   const history = (): string[] => (app.stored('aiChatHistory') as ChatMessage[]).map(({ content }) => content);
   const request = '📊 生成本周周报（3月2日到3月8日）';
   await expect.poll(history).toEqual([request, request, '这周想去爬山。']);
+
+  // What is cleared stays so; what a closed window has left off is kept.
+  const late = held({ text: ['迟到的周报'] });
+  server.answer(late.answer);
+  await page.click('#ai-weekly-report-btn');
+  await expect.poll(history).toHaveLength(4);
+  await page.click('#ai-clear-btn');
+  await page.click('#confirm-ok');
+  late.give();
+  await page.waitForSelector('#ai-weekly-report-btn:enabled');
+  const half = `data: ${JSON.stringify({ choices: [{ delta: { content: '这周你想' } }] })}`;
+  server.answer({ lines: [half, '', new Promise(() => {})] });
+  await page.click('#ai-weekly-report-btn');
+  await sees(page, '这周你想');
+  await app.quit();
+  expect(history()).toEqual([request, '这周你想\n\n（后面的没有收到）']);
   await app.remove();
 });
 

@@ -24,13 +24,14 @@ import {
 } from './message-list';
 import { endChoice } from './message-menu';
 import { freeReplySlot, holdReplySlot } from './reply-slot';
-import { addMessage } from './transcript';
+import { addMessage, updateMessage } from './transcript';
 
 /** One object, so that the guided modes see and set the same state as the chat. */
 export const chatInternals = Object.assign(chatState, {
   isConfigured,
   sendRefusal,
   addMessage,
+  updateMessage,
   deleteMessages,
   /** As a message that was just sent. */
   answerNewest: (sent: string) => answer(sent),

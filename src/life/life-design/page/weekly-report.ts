@@ -6,6 +6,7 @@ import { failureReason } from '../../../chat/models/shared/failure-reason';
 import { leftOff } from '../../../chat/models/shared/model-error';
 import { DEFAULT_PERMISSIONS } from '../../../chat/models/shared/permissions';
 import { Store } from '../../../shell/store/page/store';
+import type { ChatMessage } from '../../../shell/store/shared/records';
 import { whileBusy } from '../../../shell/ui/page/busy';
 import { bubbleOf, waitingLine } from '../../../shell/ui/page/conversation/message';
 import { StreamedText } from '../../../shell/ui/page/conversation/streamed-text';
@@ -30,17 +31,30 @@ async function report(): Promise<void> {
     return;
   }
   const { start, end } = getWeekRange(now);
-  const { id, ts, content } = chat.addMessage('user', `📊 生成本周周报（${monthDay(start)}到${monthDay(end)}）`);
-  chat.appendBubble('user', content, ts, id);
+  const asked = chat.addMessage('user', `📊 生成本周周报（${monthDay(start)}到${monthDay(end)}）`);
+  chat.appendBubble('user', asked.content, asked.ts, asked.id);
   const message = chat.appendBubble('assistant', '')!;
   const bubble = bubbleOf(message);
   const streamed = new StreamedText(bubble);
   bubble.append(waitingLine('Lorwen正在回复'));
   let soFar = '';
+  let stored: ChatMessage | undefined;
+  /** One record, for as long as nobody has taken back the question. */
+  const store = (text: string): void => {
+    if (!Store.load('aiChatHistory', []).some(({ id }) => id === asked.id)) return;
+    if (stored) chat.updateMessage(stored.id, { content: text });
+    else stored = chat.addMessage('assistant', text);
+  };
   const conclude = (text: string): void => {
     streamed.finish(text);
-    settle(message, text);
+    store(text);
+    if (stored) show(message, { ...stored, content: text });
   };
+  /** A closed window takes no words away. */
+  const keepSoFar = (): void => {
+    if (soFar) store(leftOff(soFar, null));
+  };
+  window.addEventListener('beforeunload', keepSoFar);
   try {
     const onText = (text: string): void => {
       soFar = text;
@@ -54,6 +68,8 @@ async function report(): Promise<void> {
     if (soFar) return conclude(leftOff(soFar, error));
     streamed.cancel();
     bubble.textContent = reason;
+  } finally {
+    window.removeEventListener('beforeunload', keepSoFar);
   }
 }
 
@@ -65,10 +81,9 @@ async function write(request: string, onText: (soFar: string) => void): Promise<
   return chat.parseReply(withEnds(raw)).text;
 }
 
-/** Stores the report. Its place may have been drawn anew meanwhile, or belong to life design. */
-function settle(message: HTMLElement, text: string): void {
-  const { id, ts } = chat.addMessage('assistant', text);
+/** The report's place may have been drawn anew meanwhile, or belong to life design. */
+function show(message: HTMLElement, { id, ts, content }: ChatMessage): void {
   message.dataset.id = id;
-  if (message.isConnected) chat.renderInlineActions(text);
-  else if (!modes.isDesigning) chat.appendBubble('assistant', text, ts, id);
+  if (message.isConnected) chat.renderInlineActions(content);
+  else if (!modes.isDesigning) chat.appendBubble('assistant', content, ts, id);
 }

@@ -49,5 +49,7 @@ test('tasks alone are no week, and what the model may not read is not there', ()
   expect(request({ tasks: [{ text: '交方案', completed: false, createdAt: monday }] })).toBeNull();
   expect(request({ transactions: [bill] }, ['tasks'])).toBeNull();
   const notes = { transactions: [bill], stickynotes: [{ title: '爬山', createdAt: monday }] };
-  expect(request(notes, ['stickynotes'])).not.toContain('¥20');
+  const seen = request(notes, ['stickynotes']);
+  expect(seen).not.toMatch(/¥|日记 0 篇|0 已完成/);
+  expect(seen).toContain('收支：用户没有让你看');
 });

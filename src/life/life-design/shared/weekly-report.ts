@@ -1,6 +1,6 @@
 import { addDays, localDateStr, mondayOf } from '../../../base/data/shared/dates';
 import type { UserRecords } from '../../../chat/context/shared/user-records';
-import type { Ms, TransactionRecord } from '../../../shell/store/shared/records';
+import type { DataArea, Ms, TransactionRecord } from '../../../shell/store/shared/records';
 import { moneyOf } from '../../accounting/shared/money';
 import { plainYuan } from '../../accounting/shared/transactions';
 import { isPetDiary } from '../../memo/shared/diaries';
@@ -32,6 +32,9 @@ const REQUEST = `以下是用户本周所有数据，请生成一份简洁的周
 4. 便利贴灵感提炼
 5. 下周建议`;
 
+/** A zero would be told as one. */
+const UNSEEN = '用户没有让你看，周报里不用提，也别当成没有';
+
 /** What the model writes the week's report from; null for a week without bill, diary and note. Only what it may read. */
 export function weeklyReportRequest(records: UserRecords): string | null {
   const week = getWeekRange(records.now);
@@ -47,22 +50,25 @@ export function weeklyReportRequest(records: UserRecords): string | null {
   if (bills.length === 0 && written === 0 && notes.length === 0) return null;
 
   const open = tasks.filter(({ completed }) => !completed);
+  const seen = (area: DataArea, name: string, lines: string[]): string[] =>
+    records.allows(area) ? lines : [`${name}：${UNSEEN}`];
   return [
     REQUEST,
     '',
     `=== 本周数据汇总（${weekLabel(week)}）===`,
     '',
     '【记账】',
-    ...moneyLines(bills),
+    ...seen('finance', '收支', moneyLines(bills)),
     '',
     '【备忘录】',
-    `日记 ${written} 篇`,
-    `任务：${tasks.filter((task) => holds(dayDone(task))).length} 已完成 / ${open.length} 待完成`,
-    ...(open.length > 0 ? [`待完成：${open.map(({ text }) => `「${text}」，`).join('')}`] : []),
+    ...seen('diary', '日记', [`日记 ${written} 篇`]),
+    ...seen('tasks', '任务', [
+      `任务：${tasks.filter((task) => holds(dayDone(task))).length} 已完成 / ${open.length} 待完成`,
+      ...(open.length > 0 ? [`待完成：${open.map(({ text }) => `「${text}」，`).join('')}`] : []),
+    ]),
     '',
     '【便利贴】',
-    `新增 ${notes.length} 张便利贴`,
-    ...notes.map(({ title }) => `- ${title}`),
+    ...seen('stickynotes', '便利贴', [`新增 ${notes.length} 张便利贴`, ...notes.map(({ title }) => `- ${title}`)]),
   ].join('\n');
 }
 
