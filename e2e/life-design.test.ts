@@ -114,7 +114,10 @@ test('a round of life design, from its first words to the blueprint in the archi
   await expect.poll(() => app.stored('lifeDesignBlueprints')).toHaveLength(3);
   await idle(page);
 
+  // What Lorwen would like to remember can still be answered outside.
+  await page.waitForSelector('.ai-card >> text=想做老师');
   await page.click('#ld-banner-exit');
+  await page.waitForSelector('.ai-card >> text=想做老师');
   await toggle(page);
   await page.click('#ld-menu-archive');
   await page.click('.ld-archive-row >> nth=2');

@@ -31,9 +31,9 @@ export function isCardOpen(): boolean {
  * Shows what a reply wants to write into the user's tools. Nothing of it happens before the user says so. "今天" is the
  * day on which they `asked`.
  */
-export function renderConfirmCard(actions: readonly ChatAction[], asked = new Date()): void {
+export function renderConfirmCard(actions: readonly ChatAction[], asked = new Date()): HTMLElement | undefined {
   const list = byId('ai-messages');
-  if (!list || actions.length === 0) return;
+  if (!list || actions.length === 0) return undefined;
   const rows = actions.map((action, index) => new CardRow(action, asked, actions.slice(0, index)));
   const { title, confirm, onlyDeletes, hint } = cardTexts(actions);
   const yes = el('button', { class: `btn btn-primary ${onlyDeletes ? 'btn-danger' : ''}`, type: 'button' }, confirm);
@@ -82,4 +82,5 @@ export function renderConfirmCard(actions: readonly ChatAction[], asked = new Da
     buttons.replaceWith(showResult(chosen, await problems));
   };
   list.append(card);
+  return card;
 }

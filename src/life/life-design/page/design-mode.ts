@@ -16,7 +16,7 @@ import { chat } from './chat';
 import { ldModelTurn, type TurnOptions } from './design-turn';
 import { ldAssistantNotice, renderLifeDesignMessages, setLifeDesignUI } from './design-view';
 import { entryMenu } from './entry-menu';
-import { freeInsightSlot } from './insights';
+import { freeInsightSlot, keepingInsights } from './insights';
 import { modes } from './modes';
 import { addToSession, openSession, sessionOf, storedSession } from './stored-session';
 
@@ -56,7 +56,7 @@ export async function enterLifeDesign(): Promise<void> {
   clearComposer();
   visit++;
   setLifeDesignUI(true);
-  renderLifeDesignMessages(session);
+  keepingInsights(() => renderLifeDesignMessages(session));
   void goOn(session);
 }
 
@@ -80,7 +80,7 @@ export function exitLifeDesign(tellsUser = false): void {
   chat.stopAIStream();
   setLifeDesignUI(false);
   freeInsightSlot();
-  modules.refreshAIView?.();
+  keepingInsights(() => modules.refreshAIView?.());
   if (tellsUser) showToast('已回到日常聊天', 'info');
 }
 

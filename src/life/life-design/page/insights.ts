@@ -1,4 +1,5 @@
 import { errorMessage } from '../../../base/data/shared/objects';
+import { byId } from '../../../base/dom/page/elements';
 import type { BlueprintChapter } from '../../../shell/store/shared/records';
 import { parseInsightActions, type SaveMemory } from '../shared/model-lists';
 import { INSIGHT_SYSTEM_PROMPT, insightPrompt } from '../shared/prompts';
@@ -13,6 +14,14 @@ const QUESTION =
   '如果愿意，可以把这几条从蓝图里提炼的要点存进我的记忆，以后日常聊天我也记得你的方向（不存也完全没问题，随时能让我手动记）：';
 
 let holdsSlot = false;
+let card: HTMLElement | undefined;
+
+/** Whoever comes and goes finds the question again until it is answered. */
+export function keepingInsights(draw: () => void): void {
+  const isOpen = card?.isConnected && card.querySelector('.ai-card-buttons');
+  draw();
+  if (isOpen) byId('ai-messages')!.append(card!);
+}
 
 /** The daily chat doesn't wait for it. */
 export function freeInsightSlot(isAnswered = false): void {
@@ -36,7 +45,7 @@ export async function ldOfferInsights(sessionId: string, chapters: readonly Blue
   if (holdsSlot) chat.removeTyping();
   if (insights.length > 0) {
     ldAssistantNotice(sessionId, QUESTION);
-    chat.renderConfirmCard(insights);
+    card = chat.renderConfirmCard(insights);
   }
   freeInsightSlot(true);
 }

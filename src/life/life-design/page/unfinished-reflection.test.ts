@@ -1,8 +1,9 @@
 // @vitest-environment jsdom
-import { disk } from '../../../shell/store/page/test-disk';
+import '../../../shell/store/page/test-disk';
 
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Store } from '../../../shell/store/page/store';
+import { disk } from '../../../shell/store/page/test-disk';
 import type { ReflectionAnswer, ReflectionRecord } from '../../../shell/store/shared/records';
 import { registerFocus } from '../../focus/page/register';
 

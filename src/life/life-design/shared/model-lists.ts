@@ -32,7 +32,7 @@ export function parseReflectionList(answer: string): ReflectionPoint[] {
   const items = jsonIn(answer, '[]');
   const points = Array.isArray(items)
     ? items.filter(isRecord).map(pointOf)
-    : unfenced(answer).split('\n').flatMap(pointsInLine);
+    : unfenced(answer).split('\n').map(plainText).flatMap(pointsInLine);
   return points
     .map(({ type, text }) => ({ type, text: cutText(plainText(text), POINT_LENGTH) }))
     .filter((point): point is ReflectionPoint => point.text !== '' && (point.type === 'good' || point.type === 'bad'));

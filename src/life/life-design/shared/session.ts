@@ -22,10 +22,9 @@ export const newMessageId = (now: Ms = Date.now()): string => `ldm_${now}_${rand
 /** With what was said now. A message whose id is known is replaced: more of it has come. */
 export function withMessage(session: LifeDesignSession, said: Said, now: Ms = Date.now()): LifeDesignSession {
   const message: LifeDesignMessage = { id: newMessageId(now), ...said, ts: now };
-  const isKnown = session.messages.some(({ id }) => id === said.id);
-  const messages = isKnown
-    ? session.messages.map((known) => (known.id === said.id ? message : known))
-    : [...session.messages, message];
+  const before = recordsOf<LifeDesignMessage>(session.messages);
+  const isKnown = before.some(({ id }) => id === said.id);
+  const messages = isKnown ? before.map((known) => (known.id === said.id ? message : known)) : [...before, message];
   return { ...session, updatedAt: now, messages };
 }
 
