@@ -18,9 +18,9 @@ export class QWeatherError extends Error {
     super(`QWeather 接口错误 [${code}]: ${message}`);
   }
 
-  /** The service won't have this key or address: asked again and again, it may suspend the account. */
+  /** The service won't have this key or address: asked again and again, it may suspend the account. 429 is none: only too much at once. */
   get isRefusal(): boolean {
-    return /^4\d\d$/.test(this.code);
+    return /^4(?!29)\d\d$/.test(this.code);
   }
 }
 

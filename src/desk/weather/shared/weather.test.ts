@@ -245,6 +245,7 @@ test.each<[what: string, answer: Answer, host: string, isRefused: boolean, messa
   ['a refusal inside a good answer', { code: '402' }, 'q.example', true, '[402]: 402'],
   ['a host that is none', 200, 'q.example@evil.example', true, '[400]'],
   ['a path behind the host', 200, 'q.example/evil', true, '[400]'],
+  ['too many questions', 429, 'q.example', false, '[429]'],
   ['a bad day', 503, 'https://q.example:8443/', false, '[503]'],
   ['silence', null, 'q.example', false, '等不到'],
 ])('after %s the other service stands in', async (_what, answer, host, isRefused, message) => {
