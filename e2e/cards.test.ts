@@ -300,6 +300,16 @@ test('an explanation outlives a restart, and whoever speaks of something else ha
   await sees(app.page, '今天晴。');
   await app.page.waitForSelector('#feynman-banner', { state: 'hidden' });
   expect(await app.page.locator('.ai-card').count()).toBe(0);
+  // With its conversation it ends; what another mode asks is no explanation.
+  await begin();
+  await app.page.click('#ai-daily-reflection-btn');
+  await app.page.waitForSelector('#reflection-banner');
+  expect(await app.page.locator('#feynman-banner').isVisible()).toBe(false);
+  await app.page.click('#reflection-exit');
+  await app.page.waitForSelector('#feynman-banner');
+  await app.page.click('#ai-clear-btn');
+  await app.page.click('#confirm-ok');
+  await app.page.waitForSelector('#feynman-banner', { state: 'hidden' });
   await begin();
   await app.page.click('#feynman-exit');
   await app.page.waitForSelector('#feynman-banner', { state: 'hidden' });
@@ -325,6 +335,19 @@ test('nothing is made of a page that shows no article; it is read again from its
   await expect
     .poll(() => cardsOf(app)[0])
     .toMatchObject({ title: '讲给别人听', rawText: ARTICLE, contentState: 'full' });
+
+  // The pictures that nobody could read before are looked at, too.
+  await page.evaluate(() => {
+    const [first, ...others] = window.Store!.load('knowledgeCards')!;
+    return window.Store!.save('knowledgeCards', [{ ...first!, imageDescs: [], contentState: 'partial' }, ...others]);
+  });
+  await openCard(page, '讲给别人听');
+  await press(page, '重新蒸馏');
+  await expect.poll(() => cardsOf(app)[0]).toMatchObject({ imageDescs: ['图片1：一张流程图'], contentState: 'full' });
+
+  // An application shares a text with the link in it.
+  await addLink(page, '7.99 复制打开看看【费曼】 https://e.com/shared/，一起学');
+  await expect.poll(() => cardsOf(app)[0]?.sourceUrl).toBe('https://e.com/shared/');
 
   await addText(page, '反复看'.repeat(5000));
   await toast(page, '原文太长，只读了前 12000 字');

@@ -87,7 +87,7 @@ async function gather(draft: Draft): Promise<{ title: string } | { error: string
   if ('error' in article) return article;
   const { title, text, imageUrls } = article;
   if (title) draft.title = WAITING + cutText(title, 16);
-  draft.rawText = cutText(text.trim(), LIMITS.source);
+  draft.rawText ||= cutText(text.trim(), LIMITS.source);
   draft.imageDescs = await describeArticle(imageUrls);
   const hasUnread = imageUrls.length > 0 && draft.imageDescs.length === 0;
   draft.contentState = hasUnread ? 'partial' : 'full';
@@ -130,18 +130,22 @@ export async function runFromFiles(files: readonly File[]): Promise<DistillRunRe
   return whileUnderway({ title: `${WAITING}贴图`, ...source }, (draft) => distillInto(draft, ''));
 }
 
+const mayHaveUnreadPictures = ({ sourceType, imageDescs }: KnowledgeCard): boolean =>
+  ['article', 'weixin'].includes(sourceType) && imageDescs.length === 0;
+
 /** Distils what a card has kept of its source, or reads that again. The card as it was can be got back from the recycle bin. */
 export async function retryDistill(id: string): Promise<DistillRunResult> {
   const card = findCardById(id);
   if (!card) return { ok: false, error: '卡片不存在' };
   if (!canRetry(card)) return { ok: false, error: '没有可蒸馏的底稿' };
-  const source: Draft = { rawText: card.rawText, imageDescs: card.imageDescs, contentState: 'full' };
+  const { rawText, imageDescs, sourceUrl } = card;
+  const source: Draft = { rawText, imageDescs, contentState: card.contentState === 'partial' ? 'partial' : 'full' };
   let title = card.title.startsWith(WAITING) ? '' : card.title;
-  if (!card.rawText) {
-    source.sourceUrl = card.sourceUrl;
+  if (!rawText || mayHaveUnreadPictures(card)) {
+    source.sourceUrl = sourceUrl;
     const article = await gather(source);
-    if ('error' in article) return { ok: false, error: article.error };
-    title ||= article.title;
+    if (!('error' in article)) title ||= article.title;
+    else if (!rawText) return { ok: false, error: article.error };
   }
   const result = await distillText(title, source.rawText!, source.imageDescs);
   if (!result.ok) return result;

@@ -1,11 +1,14 @@
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { Store } from '../../../shell/store/page/store';
 import { findCardById } from './cards';
-import { endExercise } from './exercise';
+import { activeExercise, endExercise } from './exercise';
 
 /** Above the chat, with the way out. */
 export function bindExerciseBanner(): void {
   Store.on('explainedCard', show);
+  Store.on('knowledgeCards', show);
+  // It ends with a conversation that is cleared.
+  Store.on('aiChatHistory', activeExercise);
   onClick('feynman-exit', endExercise);
   show();
 }

@@ -23,14 +23,20 @@ const say = (...texts: string[]) =>
 beforeEach(() => {
   notice.mockClear();
   sendMessage.mockClear();
-  Object.assign(modules, { sendMessage, LifeDesign: undefined, _dailyReflectionState: undefined });
+  Object.assign(modules, {
+    sendMessage,
+    LifeDesign: undefined,
+    _dailyReflectionState: undefined,
+    ChatInternals: undefined,
+  });
   void Store.save('knowledgeCards', [{ id: 'a', title: '复利', rawText: '底稿' } as KnowledgeCard]);
 });
 
 test.each([
   ['每日一省', { _dailyReflectionState: { active: true } }],
   ['人生设计', { LifeDesign: { isActive: () => true } }],
-])('%s keeps the chat for itself', (name, guide) => {
+  ['请先在设置页配置 AI', { ChatInternals: { sendRefusal: () => '请先在设置页配置 AI' } }],
+])('%s: nothing is explained', (name, guide) => {
   Object.assign(modules, guide);
   startExplaining('a');
   expect([activeMessage(), sendMessage.mock.calls]).toEqual(['', []]);

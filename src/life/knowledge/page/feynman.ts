@@ -8,19 +8,21 @@ import { findCardById, upsertCard } from './cards';
 import { activeExercise, beginExercise, endExercise } from './exercise';
 import { showFeynmanResult } from './feynman-result';
 
-/** What else has the chat's box, if anything. */
-function guidedMode(): string {
-  if (modules._dailyReflectionState?.active) return '每日一省';
-  return modules.LifeDesign?.isActive() ? '人生设计' : '';
+/** Why the chat can't take an explanation now, "" when it can. */
+function refusal(): string {
+  const isAsked = modules._dailyReflectionState?.active;
+  if (isAsked || modules.LifeDesign?.isActive())
+    return `「${isAsked ? '每日一省' : '人生设计'}」还没结束，先把它聊完再来讲这张卡`;
+  return modules.ChatInternals?.sendRefusal() ?? '';
 }
 
 /** Lets the user explain a card to the companion, in the chat. */
 export function startExplaining(id: string): void {
   const card = findCardById(id);
   if (!isAttachable(card)) return;
-  const mode = guidedMode();
-  if (mode) {
-    showToast(`「${mode}」还没结束，先把它聊完再来讲这张卡`, 'warning');
+  const reason = refusal();
+  if (reason) {
+    showToast(reason, 'warning');
     return;
   }
   const message = buildFeynmanMessage(card);

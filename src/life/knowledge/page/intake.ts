@@ -52,7 +52,9 @@ async function takeLink(): Promise<void> {
     '公众号文章、博客等普通网页直接蒸；抖音/B站/视频号只收不炼；小红书、微博等抓不到正文，改用截图或复制文字（＋菜单里有对照表）',
   );
   if (!typed) return;
-  const link = plainAddress(typed);
+  const address = plainAddress(typed);
+  // What applications share is a text with a link in it.
+  const link = detectUrl(address) || address;
   if (/^https?:\/\//i.test(link)) await announce(runFromUrl(link));
   else showToast('请以 http/https 开头', 'warning');
 }

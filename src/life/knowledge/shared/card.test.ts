@@ -61,4 +61,7 @@ test('the chat and the agent get what a card has', () => {
     '【知识卡·复利】\n· 早开始\n· 别中断\n一句话：时间的朋友\n原文：https://e.com\n与我：攒钱',
   );
   expect(cardToQuoteText(normalizeCard({ title: '复利' }))).toBe('【知识卡·复利】');
+  const source = { title: '复利', rawText: '利息再生利息' };
+  expect(cardToQuoteText(normalizeCard(source))).toBe('【知识卡·复利】\n利息再生利息');
+  expect(cardToQuoteText(normalizeCard({ ...source, points: ['早开始'] }))).toBe('【知识卡·复利】\n· 早开始');
 });

@@ -10,6 +10,8 @@ import { sourceLink } from './links';
 export const LIMITS = { source: 12_000, hook: 20, myLink: 30 } as const;
 export const MAX_TAGS = 3;
 const MAX_LOG = 20;
+/** Of a source, where it stands for its card. */
+const BEGINNING = 1000;
 
 const SOURCE_NAMES: Readonly<Record<string, string>> = {
   article: '网页文章',
@@ -89,6 +91,7 @@ export function matches({ title, points, summary, tags }: KnowledgeCard, query: 
 
 export const pointLines = (points: readonly string[]): string[] => points.map((point) => `· ${point}`);
 
-/** What the model and the quiz get to read of a card besides its source. */
-export const essence = ({ points, summary }: KnowledgeCard, summaryMark = ''): string =>
-  [...pointLines(points), summary && summaryMark + summary].filter(Boolean).join('\n');
+/** What the model and the quiz get to read of a card: its source only where nothing was made of it. */
+export const essence = ({ points, summary, rawText }: KnowledgeCard, summaryMark = ''): string =>
+  [...pointLines(points), summary && summaryMark + summary].filter(Boolean).join('\n') ||
+  cutText(rawText.trim(), BEGINNING);

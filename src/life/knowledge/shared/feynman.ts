@@ -6,7 +6,8 @@ import { essence, logged, moveMastery } from './card';
 const MAX_DRAFT = 4000;
 const GOOD = 80;
 const FAIR = 40;
-const SCORE = /\{\s*"feynmanScore"\s*:\s*(\d{1,3})\s*\}/g;
+/** As models write it: in quotes, with a fraction or Chinese signs. "0-100" is the form, no score. */
+const SCORE = /\{\s*["'“]?feynmanScore["'”]?\s*[:：]\s*["'“]?(\d{1,3})(?!\d|\s*[-–~～至])[^{},，]*[,，]?\s*\}/g;
 
 export type Grade = 'great' | 'plain' | 'weak';
 

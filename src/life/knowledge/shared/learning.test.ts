@@ -10,6 +10,11 @@ test.each<[string, number | null]>([
   ['总评不错\n{"feynmanScore": 85}', 85],
   ['{ "feynmanScore":85 } 再想想 {"feynmanScore": 120}', 85],
   ['{"feynmanScore": 150}', null],
+  ['{"feynmanScore": "85"}', 85],
+  ['{“feynmanScore”：85.5}', 85],
+  ["{'feynmanScore': 85/100,}", 85],
+  ['{"feynmanScore": 0～100}', null],
+  ['{"feynmanScore": 1000}', null],
   [buildFeynmanMessage(card({ rawText: '底稿' })), null],
   ['讲得不错', null],
 ])('the score in %s', (reply, score) => {
