@@ -54,8 +54,8 @@ async function takeLink(): Promise<void> {
   if (!typed) return;
   const address = plainAddress(typed);
   // What applications share is a text with a link in it.
-  const link = detectUrl(address) || address;
-  if (/^https?:\/\//i.test(link)) await announce(runFromUrl(link));
+  const link = /^https?:\/\/\S*$/i.test(address) ? address : detectUrl(address);
+  if (link) await announce(runFromUrl(link));
   else showToast('请以 http/https 开头', 'warning');
 }
 
