@@ -114,13 +114,16 @@ test.each<[string, ConfirmRequest, object]>([
     `when a new job comes: ${spec}`,
     request('automation', 'automation', {
       riskLevel: 'high',
-      args: { action: 'create', job: { name: '吃药', type, spec, executor: 'notify' } },
+      args: {
+        action: 'create',
+        job: { name: '吃药', type, spec, executor: 'notify', payload: { title: '该吃药了', body: '饭后' } },
+      },
     }),
     {
       title: '新建定时任务',
       path: '吃药',
       description,
-      preview: expect.arrayContaining([{ sign: ' ', text: '  "action": "create",' }]),
+      preview: ['该吃药了', '饭后'].map((text) => ({ sign: ' ', text })),
     },
   ]),
   [

@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord, mapStrings } from '../../../base/data/shared/objects';
+import { isRecord, type JsonRecord, mapStrings, recordOf } from '../../../base/data/shared/objects';
 import { linesOf } from '../../../base/data/shared/text';
 import type {
   AgentProgressEvent,
@@ -150,7 +150,7 @@ function contentOf({ toolName, args, replaced, folder }: ConfirmRequest, jobs: r
     case 'automation': {
       const job = args.action === 'delete' && jobs.find(({ id }) => id === args.jobId);
       if (job) return { title: '删除定时任务', path: job.name, description: '以后不会再执行它', ...none };
-      if (args.action === 'create' && isRecord(args.job)) return { ...plannedJob(args.job), ...none };
+      if (args.action === 'create' && isRecord(args.job)) return plannedJob(args.job);
       return { title: '操作: 定时任务', path: '', description: '请确认是否执行', ...none };
     }
     default: {
@@ -161,12 +161,20 @@ function contentOf({ toolName, args, replaced, folder }: ConfirmRequest, jobs: r
 }
 
 /** When and what, in words: nobody reads the time in a cron line, or in milliseconds. */
-function plannedJob({ name, type, spec, executor }: JsonRecord): Pick<Content, 'title' | 'path' | 'description'> {
+function plannedJob({ name, type, spec, executor, payload }: JsonRecord): Content {
   const given = String(spec ?? '?').trim();
   const isStored = type === 'cron' || /^\d+$/.test(given);
   const when = isStored ? describeJob({ type, spec: given } as CronJob) : given;
-  const what = executor === 'notify' ? '提醒你' : '让 Agent 自己去做';
-  return { title: '新建定时任务', path: String(name ?? '?'), description: `${when}，${what}` };
+  const isNotice = executor === 'notify';
+  const { title, body, prompt, workspace } = recordOf(payload);
+  const words = isNotice ? [title, body] : [prompt, workspace && `文件夹：${workspace}`];
+  return {
+    title: '新建定时任务',
+    path: String(name ?? '?'),
+    description: `${when}，${isNotice ? '提醒你' : '让 Agent 自己去做'}`,
+    previewTitle: isNotice ? '提醒的内容' : '交给它的事',
+    preview: inFull(words.filter(Boolean).join('\n')),
+  };
 }
 
 function replacing({ amount, before, after }: ReplacedFile, lines: readonly string[]): Omit<Content, 'title' | 'path'> {
