@@ -10,6 +10,7 @@ import { Store } from '../../../shell/store/page/store';
 import type { CronJob, CronRun } from '../../../shell/store/shared/records';
 import { whileBusy } from '../../../shell/ui/page/busy';
 import { showAlert, showConfirm } from '../../../shell/ui/page/dialogs';
+import { onNewDay } from '../../../shell/ui/page/new-day';
 import { showToast } from '../../../shell/ui/page/toast';
 import { describeJob, describeSchedule } from '../shared/cron-format';
 import { type Changed, failureOf } from './failure-of';
@@ -37,7 +38,10 @@ export async function showJobs(): Promise<void> {
     showTemplates();
     // Jobs run and end while the user looks at them. A run is recorded before its job moves on.
     // Runs hold all that they have made: nobody reads them for a page that isn't seen.
-    Store.on('cronJobs', () => byId('cron-jobs-list')!.offsetParent && void showLists());
+    const showAnew = (): unknown => byId('cron-jobs-list')!.offsetParent && void showLists();
+    Store.on('cronJobs', showAnew);
+    // What was "明天 09:00" is today by then.
+    onNewDay(showAnew);
   }
   await showLists();
 }
