@@ -38,11 +38,12 @@ export function registerSkills(context: MainContext): void {
   };
   bridge.handle('agent-list-skills', (workDir) => listSkills(workDir, userData));
   bridge.handle('agent-open-skills-folder', (which) =>
-    answer('agent-open-skills-folder', () => {
+    answer('agent-open-skills-folder', async () => {
       const folders = { global: library.dir, workspace: resolve('.claude/skills') };
       if (which !== 'global' && which !== 'workspace') throw new Error('无效的类型');
       mkdirSync(folders[which], { recursive: true });
-      void host.system.openPath(folders[which]);
+      const reason = await host.system.openPath(folders[which]);
+      if (reason) throw new Error(reason);
       return {};
     }),
   );
