@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { workspace } from '../../../../e2e/harness/tool-run';
 import { TASK_TOOLS } from '../../tasks/main/task-tools';
+import { NotifyTool } from '../task/main/notify-tool';
 
-const tools = new Map(TASK_TOOLS.map((TaskTool) => new TaskTool()).map((tool) => [tool.name, tool]));
+const tools = new Map([...TASK_TOOLS, NotifyTool].map((TaskTool) => new TaskTool()).map((tool) => [tool.name, tool]));
 
 test.each<[string, object, object]>([
   ['file_list', { path: 'src' }, { dir_path: 'src' }],
@@ -24,6 +25,8 @@ test.each<[string, object, object]>([
   ['file_edit', { path: 'a', search: 'b', replace: 'c' }, { file_path: 'a', old_string: 'b', new_string: 'c' }],
   ['file_compare', { file1: 'a', file2: 'b' }, { left: 'a', right: 'b' }],
   ['file_compare', { source: 'a', target: 'b' }, { left: 'a', right: 'b' }],
+  ['mcp_manage', { action: 'connect', name: 'github' }, { action: 'connect', server_name: 'github' }],
+  ['notify', { title: '好了', message: '三件事' }, { title: '好了', body: '三件事' }],
   ['json_query', { file_path: 'a.json', path: 'b' }, { source: 'a.json', path: 'b' }],
 ])('%s understands %j', (name, given, named) => {
   const tool = tools.get(name)!;

@@ -28,6 +28,8 @@ const SAME = [
   'timeout_ms timeout',
   'command cmd',
   'skill_name skill name',
+  'server_name server name',
+  'body message',
 ].map((row) => row.split(' '));
 
 /** "filePath" is "file_path". */
