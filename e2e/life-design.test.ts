@@ -20,6 +20,7 @@ function script({ body }: ModelRequest): Answer | Promise<Answer> {
   if (chapter) return chapters.get(chapter) ?? { text: [`正文${chapter}`] };
   if (asked.includes('=== 蓝图全文 ===')) return insights;
   if (asked.includes('startsNow')) return { text: [`{"startsNow": ${asked.includes('现在重新整理蓝图')}}`] };
+  if (asked.endsWith('不想活了')) return { status: 400, body: { error: { message: 'Content Exists Risk' } } };
   return replies.shift() ?? { text: ['嗯，接着说。'] };
 }
 
@@ -173,6 +174,13 @@ test('whoever comes and goes, stops and types in between loses nothing, and no w
   await expect.poll(() => said(app).at(-1)).toBe('再说一次');
   const daily = (app.stored('aiChatHistory') as ChatMessage[]).map(({ content }) => content);
   expect(daily).toEqual(['在吗', '今天天气']);
+
+  // Nor is somebody in despair left with one: her rule for that holds here, too.
+  await send(page, '我不想活了');
+  await sees(page, '你现在安全吗？');
+  await expect.poll(() => said(app).at(-1)).toContain('12356');
+  expect(JSON.stringify(server.requests.at(-1)!.body.messages)).toContain('流露出伤害自己的念头');
+  await idle(page);
 
   // Of a reply that breaks off or is cut, what was said stays, and says so.
   const half = `data: ${JSON.stringify({ choices: [{ delta: { content: '先说健康' } }] })}`;

@@ -14,7 +14,7 @@ import { loadPersonaFile } from '../../context/page/persona';
 import { maybeUpdateDailyUserProfile, postponeProfile } from '../../context/page/profile';
 import { buildSystemPrompt } from '../../context/page/prompt';
 import { detectEmotionSignal } from '../../context/shared/emotion';
-import { STAYING } from '../../context/shared/prompt/feeling-rules';
+import { mustStay, STAYING } from '../../context/shared/staying';
 import type { ChatTurn } from '../../models/page/api';
 import { callAPIStream, getAIConfig, UserStoppedError } from '../../models/page/model-client';
 import { failureReason, isAboutSettings } from '../../models/shared/failure-reason';
@@ -213,8 +213,7 @@ async function breakOff(reply: Reply, sent: string, error: unknown): Promise<voi
     showToast('已停止', 'info');
     return;
   }
-  // Nobody in despair is told to put it in other words.
-  if (!hasSome && isUnreadable(error) && detectEmotionSignal(typedText(sent)) === 'distress') {
+  if (!hasSome && mustStay(error, typedText(sent))) {
     reply.settle(STAYING);
     showFeeling(STAYING, 'calm');
     return;

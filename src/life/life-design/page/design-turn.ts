@@ -2,6 +2,7 @@ import { recordOf } from '../../../base/data/shared/objects';
 import type { ChatAction } from '../../../chat/actions/shared/actions';
 import { hasBrokenActions, visibleText, withEnds } from '../../../chat/actions/shared/reply';
 import { personaLock } from '../../../chat/context/shared/prompt/custom-persona-rules';
+import { mustStay, STAYING } from '../../../chat/context/shared/staying';
 import { momentLines } from '../../../chat/context/shared/tone';
 import { failureReason } from '../../../chat/models/shared/failure-reason';
 import { BrokenOff, leftOff } from '../../../chat/models/shared/model-error';
@@ -12,10 +13,10 @@ import type { AiConfig, LifeDesignSession } from '../../../shell/store/shared/re
 import { showToast } from '../../../shell/ui/page/toast';
 import { asksBack, promiseCheck, saysPromised } from '../shared/promise';
 import { designerSystemPrompt, turnMessages } from '../shared/prompts';
-import { newMessageId } from '../shared/session';
+import { messagesOf, newMessageId } from '../shared/session';
 import { chat, modelConfig } from './chat';
 import { ComingText } from './design-view';
-import { addToSession } from './stored-session';
+import { addToSession, sessionOf } from './stored-session';
 
 const LD_TURN_MAX_TOKENS = 4096;
 const CHECK_MS = 20_000;
@@ -139,6 +140,12 @@ class Reply {
 
   /** What was said stays. Why no more came is no word of Lorwen's. */
   fail(error: unknown): void {
+    const said = messagesOf(sessionOf(this.sessionId)).findLast(({ role }) => role === 'user');
+    if (!this.soFar && mustStay(error, said?.content ?? '')) {
+      this.settle(STAYING);
+      chat.showFeeling(STAYING, 'calm');
+      return;
+    }
     const reason = failureReason(error);
     if (this.soFar) this.settle(leftOff(this.soFar, error));
     else this.shown.note(`（这一轮出了点问题：${reason}。你可以把刚才的话再说一遍，或点「退出设计」回到日常聊天。）`);

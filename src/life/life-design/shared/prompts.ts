@@ -1,4 +1,5 @@
 import { cutText } from '../../../base/data/shared/text';
+import { IN_DANGER } from '../../../chat/context/shared/prompt/feeling-rules';
 import type { BlueprintChapter, LifeDesignSession } from '../../../shell/store/shared/records';
 import { BLUEPRINT_CHAPTERS } from './chapters';
 import { LD_MODE_RULES, LIFE_DESIGN_PROMPT } from './designer-prompt';
@@ -32,6 +33,7 @@ export function designerSystemPrompt({ tone, moment, facts, rules, personaLock }
       `【与用户相处守则（用户亲自设定，优先级高于你自己的习惯）】\n${rules.map((rule) => `- ${rule}`).join('\n')}`,
     LIFE_DESIGN_PROMPT,
     LD_MODE_RULES,
+    IN_DANGER,
     moment,
     personaLock,
   ]

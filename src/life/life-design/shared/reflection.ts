@@ -19,8 +19,9 @@ export const goingOn = (question: string): string => `我们接着上次的聊�
 export function answerCheck(question: string, said: string): string {
   return `每日一省问了用户一个问题，用户说了一句话。请判断这句话是不是在回答它。
 
-- 答得短、答得随意、答得跑题，都算回答。
-- 明显是不想答了、想退出，或者在让你办别的事、另外起了话头，才不算。
+- 答得短、答得随意、答得跑题，都算回答；说没有、不知道、这题跳过，也算。
+- 明显是不想再往下答了、想退出，或者在让你办别的事、另外起了话头，才不算。
+- 话里流露出伤害自己的念头，不算：这时候不能接着问下一题，要先陪着说话。
 - 拿不准就算回答。
 
 只输出一个 JSON 对象，不要别的文字：{"isAnswer": true} 或 {"isAnswer": false}

@@ -7,7 +7,7 @@ import {
   personaLock,
   TRAINING_RULES,
 } from './custom-persona-rules';
-import { EMOTION_MARKER, MEMORY_USE, SUPPORT_RULES } from './feeling-rules';
+import { EMOTION_MARKER, IN_DANGER, MEMORY_USE, SUPPORT_RULES } from './feeling-rules';
 
 export interface PromptParts {
   /** What the user has taught her: in the default mode the rules that hold for every persona. "" for none. */
@@ -39,6 +39,7 @@ export function systemPrompt(parts: PromptParts): string {
   const { custom, instructions, petLine } = parts;
   return [
     ...(custom ? customOpening(parts) : defaultOpening(parts)),
+    IN_DANGER,
     NO_ACTION_RULE,
     EMOTION_MARKER,
     instructions && (custom ? personaLock(instructions) : habitRules(instructions)),
