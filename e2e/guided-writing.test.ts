@@ -4,7 +4,7 @@ import { afterAll, beforeEach, expect, test } from 'vitest';
 import { questionsOf } from '../src/life/focus/shared/daily-questions';
 import type { ChatMessage, ReflectionRecord } from '../src/shell/store/shared/records';
 import { type App, type AppOptions, startApp } from './harness/app';
-import { sees, send } from './harness/chat-page';
+import { idle, sees, send } from './harness/chat-page';
 import { held, startModelServer } from './servers/chat-model';
 
 const server = await startModelServer();
@@ -53,6 +53,9 @@ test('three questions in the evening become a page that stays', async () => {
 test('without a model the questions can be seen and answered, and only what the disk has is called saved', async () => {
   const app = await openChat(NO_MODEL);
   const { page } = app;
+  await page.click('#ai-daily-reflection-btn');
+  await send(page, '我不想活了');
+  await sees(page, '你现在安全吗？');
   const obstacle = join(app.userData, 'data/dailyReflections.json');
   mkdirSync(obstacle);
   await page.click('#ai-daily-reflection-btn');
@@ -137,6 +140,7 @@ test('whoever speaks of something else has left the questions, which go on where
   const { page } = app;
   server.answer(({ body }) => {
     const asked = JSON.stringify(body.messages);
+    if (asked.includes('不想活了')) return { status: 400, body: { error: { message: 'Content Exists Risk' } } };
     if (asked.includes('是不是在回答它')) return { text: [`{"isAnswer": ${!/用户说：(?:算了|帮我)/.test(asked)}}`] };
     return { text: [asked.includes('提炼 2 到 4 条') ? POINTS : '好，那先这样。'] };
   });
@@ -157,6 +161,13 @@ test('whoever speaks of something else has left the questions, which go on where
   await page.click('#ai-daily-reflection-btn');
   await page.click('#reflection-exit');
   await page.waitForSelector('.toast:has-text("先放在这儿")');
+
+  // Words of despair get no further question, also where the service won't hear of them.
+  await page.click('#ai-daily-reflection-btn');
+  await send(page, '我不想活了');
+  await sees(page, '你现在安全吗？');
+  expect(await page.locator('#reflection-banner').isVisible()).toBe(false);
+  await idle(page);
   await page.click('#ai-daily-reflection-btn');
 
   // The application stays open overnight.

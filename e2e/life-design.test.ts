@@ -203,6 +203,27 @@ test('whoever comes and goes, stops and types in between loses nothing, and no w
   await app.remove();
 });
 
+test('what waits for the user’s word is there again after a look into the other conversation', async () => {
+  const app = await openChat();
+  const { page } = app;
+  const card = page.locator('#ai-messages .ai-card');
+  const offer = (action: object): Answer => ({ text: [`好@@ACTION_START[${JSON.stringify(action)}]@@ACTION_END`] });
+  replies = [offer({ type: 'add_transaction', transactionType: 'expense', amount: 18, category: '餐饮' })];
+  await send(page, '中午吃面 18');
+  await card.waitFor();
+  replies = [offer({ type: 'save_memory', content: '想做老师' })];
+  await toggle(page);
+  await expect.poll(() => card.innerText()).toContain('想做老师');
+  await idle(page);
+  await toggle(page);
+  await expect.poll(() => card.innerText()).toContain('¥18');
+  await card.locator('.btn-primary').click();
+  await expect.poll(() => app.stored('transactions')).toMatchObject([{ amount: 18 }]);
+  await toggle(page);
+  await expect.poll(() => card.innerText()).toContain('想做老师');
+  await app.remove();
+});
+
 test('a blueprint that is written after the goodbye leaves the daily chat free, and is there for who comes back', async () => {
   const app = await openChat();
   const { page } = app;

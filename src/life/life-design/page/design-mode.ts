@@ -14,7 +14,7 @@ import { asksToGoOn, isInterrupted, messagesOf, writtenChapters } from '../share
 import { dropBlueprintRun, isBlueprintUnderway, runLifeDesignBlueprint, showBlueprintRun } from './blueprint-run';
 import { chat } from './chat';
 import { ldModelTurn, type TurnOptions } from './design-turn';
-import { ldAssistantNotice, renderLifeDesignMessages, setLifeDesignUI } from './design-view';
+import { dropCardsAside, ldAssistantNotice, renderLifeDesignMessages, setLifeDesignUI } from './design-view';
 import { entryMenu } from './entry-menu';
 import { freeInsightSlot, keepingInsights } from './insights';
 import { modes } from './modes';
@@ -97,6 +97,7 @@ export async function ldStartNewRound(): Promise<void> {
   if (isLong && !(await showConfirm(question, '重新开始一轮设计'))) return;
   dropBlueprintRun();
   exitLifeDesign();
+  dropCardsAside();
   if (await Store.invalidate('lifeDesignSession')) await enterLifeDesign();
   else showToast('没能开始新的一轮，请再试一次', 'error');
 }

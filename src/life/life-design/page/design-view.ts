@@ -18,12 +18,28 @@ export function setLifeDesignUI(on: boolean): void {
   if (button) setPressed(button, on);
 }
 
+/** What waits for the user's word in the conversation that isn't shown. */
+let aside: Element[] = [];
+
+/** Draws the other conversation, with the cards that were left open there, and one that can be answered in both. */
+export function changeConversation(draw: () => void, common?: Element): void {
+  const list = byId('ai-messages')!;
+  const open = [...list.querySelectorAll('.ai-card:has(.ai-card-buttons)')];
+  draw();
+  list.append(...aside, ...open.filter((card) => card === common));
+  aside = open.filter((card) => card !== common);
+  chat.scrollToBottom();
+}
+
+export function dropCardsAside(): void {
+  aside = [];
+}
+
 /** In the place of the daily conversation. */
 export function renderLifeDesignMessages(session: LifeDesignSession): void {
   chat.clearMessageList();
   for (const { role, content, ts } of messagesOf(session).slice(-SHOWN))
     chat.appendBubble(role, content, ts, undefined, false);
-  chat.scrollToBottom();
 }
 
 /** What Lorwen says without asking a model. Whoever has left the mode finds it when they come back. */

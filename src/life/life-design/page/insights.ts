@@ -1,10 +1,9 @@
 import { errorMessage } from '../../../base/data/shared/objects';
-import { byId } from '../../../base/dom/page/elements';
 import type { BlueprintChapter } from '../../../shell/store/shared/records';
 import { parseInsightActions, type SaveMemory } from '../shared/model-lists';
 import { INSIGHT_SYSTEM_PROMPT, insightPrompt } from '../shared/prompts';
 import { chat, modelConfig } from './chat';
-import { ldAssistantNotice } from './design-view';
+import { changeConversation, ldAssistantNotice } from './design-view';
 import { modes } from './modes';
 
 const MAX_TOKENS = 1024;
@@ -17,11 +16,7 @@ let holdsSlot = false;
 let card: HTMLElement | undefined;
 
 /** Whoever comes and goes finds the question again until it is answered. */
-export function keepingInsights(draw: () => void): void {
-  const isOpen = card?.isConnected && card.querySelector('.ai-card-buttons');
-  draw();
-  if (isOpen) byId('ai-messages')!.append(card!);
-}
+export const keepingInsights = (draw: () => void): void => changeConversation(draw, card);
 
 /** The daily chat doesn't wait for it. */
 export function freeInsightSlot(isAnswered = false): void {

@@ -1,4 +1,6 @@
 import { byId } from '../../../base/dom/page/elements';
+import { detectEmotionSignal } from '../../../chat/context/shared/emotion';
+import { STAYING } from '../../../chat/context/shared/staying';
 import { isEndpointComplete } from '../../../chat/models/shared/endpoint';
 import { failureReason } from '../../../chat/models/shared/failure-reason';
 import { modules } from '../../../shell/modules/page/modules';
@@ -116,20 +118,23 @@ export function handleReflectionAnswer(answer: string): void {
   });
 }
 
-/** Nobody but the model can tell; without one, whatever comes is an answer. */
+/**
+ * Nobody but the model can tell; without one, or where its service won't hear of it, whatever comes is an answer, but for
+ * words of despair: nobody gets the next question to those.
+ */
 async function checkAnswer(question: string, said: string): Promise<boolean> {
-  if (!modules.backgroundModel?.()) return true;
   const messages = [{ role: 'user', content: answerCheck(question, said) }] as const;
   const asked = { messages, temperature: 0, maxTokens: 200, timeoutMs: CHECK_MS };
-  const reply = await modules.askBackgroundModel?.(asked).catch(() => '');
-  return !saysNoAnswer(reply ?? '');
+  const reply = modules.backgroundModel?.() && (await modules.askBackgroundModel?.(asked).catch(() => ''));
+  return reply ? !saysNoAnswer(reply) : detectEmotionSignal(said) !== 'distress';
 }
 
 /** Whoever has spoken of something else has left: that is a message to Lorwen like any other. */
 function goOnTalking({ date, answers }: Asking, place: number): void {
   pause(date, answers.slice(0, place));
   chat.deleteMessages(new Set([asked]));
-  void chat.answerNewest(answers.at(-1)!.answer);
+  if (isEndpointComplete(modelConfig())) void chat.answerNewest(answers.at(-1)!.answer);
+  else say(STAYING);
 }
 
 /** Has the model find what went well and what fell short, and stores the day. With or without it, no answer is lost. */

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import type { KnowledgeCard } from '../../../shell/store/shared/records';
+import { buildFeynmanMessage } from '../../knowledge/shared/feynman';
 import {
   buildDiaryPrompt,
   cleanDraftText,
@@ -26,6 +28,15 @@ test('what was said in the chat counts for its day, once the user has said somet
     '用户：论文改完了\nLorwen：太好了',
     '',
   ]);
+});
+
+test('an article that the user explains, or quotes, is nothing that they have lived through', () => {
+  const say = (content: string) =>
+    talkOf([{ id: '1', role: 'user', content, ts: new Date(2025, 2, 3).getTime() }], '2025-03-03');
+  const article = { title: '旅行', rawText: '今天我在巴黎丢了钱包。' } as KnowledgeCard;
+  expect(say(buildFeynmanMessage(article))).toMatch(/^用户：我来把一张知识卡讲给你听.*旅行\]$/);
+  expect(say('> 今天我在巴黎丢了钱包。\n\n这段写得真好')).toBe('用户：这段写得真好');
+  expect(say('> 今天我在巴黎丢了钱包。')).toBe('');
 });
 
 test('the model is told the day, and the name where there is one', () => {

@@ -1,6 +1,8 @@
 import { parseDay, tsToLocalDate, weekdayOf } from '../../../base/data/shared/dates';
 import { cutText } from '../../../base/data/shared/text';
 import type { ChatMessage, Day } from '../../../shell/store/shared/records';
+import { withoutQuotes } from '../../../shell/ui/shared/quote-block';
+import { splitFeynmanMessage } from '../../knowledge/shared/feynman';
 
 export const MAX_DRAFT_CHARS = 2000;
 
@@ -17,12 +19,21 @@ export const DIARY_SYSTEM_PROMPT = `你是Lorwen，替用户写日记的伙伴�
 const MAX_TALK = 8000;
 const MAX_SAID = 500;
 
+/** What others have written, and the user has only sent along, is no day of theirs. */
+function ownWords(content: string): string {
+  const exercise = splitFeynmanMessage(content);
+  return exercise ? `我来把一张知识卡讲给你听：${exercise.heading}` : withoutQuotes(content).trim();
+}
+
 /** What was said in the chat on a day; "" when the user has said nothing. */
 export function talkOf(messages: readonly ChatMessage[], day: Day): string {
-  const said = messages.filter(({ ts }) => tsToLocalDate(ts) === day);
+  const said = messages
+    .filter(({ ts }) => tsToLocalDate(ts) === day)
+    .map(({ role, content }) => ({ role, words: role === 'user' ? ownWords(content) : content.trim() }))
+    .filter(({ words }) => words);
   if (!said.some(({ role }) => role === 'user')) return '';
   return said
-    .map(({ role, content }) => `${role === 'user' ? '用户' : 'Lorwen'}：${cutText(content.trim(), MAX_SAID, '……')}`)
+    .map(({ role, words }) => `${role === 'user' ? '用户' : 'Lorwen'}：${cutText(words, MAX_SAID, '……')}`)
     .join('\n')
     .slice(-MAX_TALK);
 }
