@@ -6,8 +6,10 @@ import { essence, logged, moveMastery } from './card';
 const MAX_DRAFT = 4000;
 const GOOD = 80;
 const FAIR = 40;
-/** As models write it: in quotes, with a fraction or Chinese signs. "0-100" is the form, no score. */
-const SCORE = /\{\s*["'“]?feynmanScore["'”]?\s*[:：]\s*["'“]?(\d{1,3})(?!\d|\s*[-–~～至])[^{},，]*[,，]?\s*\}/g;
+/** As models write it: in quotes, as "85/100", with Chinese signs, beside a comment. "0-100" is the form, no score. */
+const SCORE = /\{[^{}]*feynmanScore[^\w{}]*(?!0\.)(\d{1,3})(?!\d|\s*[-–~～至])[^{}]*\}/g;
+/** As the conversation shows it, which models imitate the next time. */
+const IN_WORDS = /^\P{L}*得分：\s*(\d{1,3})(?:\s*分|\s*\/\s*100)?[^\p{L}\d]*$/gmu;
 
 export type Grade = 'great' | 'plain' | 'weak';
 
@@ -39,12 +41,13 @@ export function splitFeynmanMessage(text: string): { heading: string; draft: str
 
 /** The last valid score in a reply, null without one. */
 export function parseFeynmanScore(reply: string): number | null {
-  const scores = [...reply.matchAll(SCORE)].map(([, digits]) => Number(digits));
+  const scores = [SCORE, IN_WORDS].flatMap((form) => [...reply.matchAll(form)].map(([, digits]) => Number(digits)));
   return scores.findLast((score) => score <= 100) ?? null;
 }
 
-/** As people read it. */
-export const scoreInWords = (reply: string): string => reply.replace(SCORE, '得分：$1');
+/** As people read it, and whatever else the model has put beside it. */
+export const scoreInWords = (reply: string): string =>
+  reply.replace(SCORE, (json: string, score: string) => (/[,，]\s*["'“]/.test(json) ? json : `得分：${score}`));
 
 export function applyFeynmanResult(
   card: KnowledgeCard,

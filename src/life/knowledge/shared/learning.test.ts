@@ -17,6 +17,10 @@ test.each<[string, number | null]>([
   ['{"feynmanScore": 1000}', null],
   [buildFeynmanMessage(card({ rawText: '底稿' })), null],
   ['讲得不错', null],
+  ['{"comment": "讲透了", "feynmanScore": 85}', 85],
+  ['**得分：90**', 90],
+  ['得分：0-100', null],
+  ['上次得分：60，这次好多了', null],
 ])('the score in %s', (reply, score) => {
   expect(parseFeynmanScore(reply)).toBe(score);
 });
