@@ -6,7 +6,7 @@ import { failureReason } from '../../../chat/models/shared/failure-reason';
 import { leftOff } from '../../../chat/models/shared/model-error';
 import { DEFAULT_PERMISSIONS } from '../../../chat/models/shared/permissions';
 import { Store } from '../../../shell/store/page/store';
-import type { ChatMessage } from '../../../shell/store/shared/records';
+import type { ChatMessage, DataArea } from '../../../shell/store/shared/records';
 import { whileBusy } from '../../../shell/ui/page/busy';
 import { bubbleOf, waitingLine } from '../../../shell/ui/page/conversation/message';
 import { StreamedText } from '../../../shell/ui/page/conversation/streamed-text';
@@ -23,11 +23,13 @@ export async function generateWeeklyReport(): Promise<void> {
 
 async function report(): Promise<void> {
   const now = new Date();
-  const request = weeklyReportRequest(
-    new UserRecords(Store.load, now, modelConfig().permissions ?? DEFAULT_PERMISSIONS),
-  );
+  const requestFor = (areas: readonly DataArea[]): string | null =>
+    weeklyReportRequest(new UserRecords(Store.load, now, areas));
+  const request = requestFor(modelConfig().permissions ?? DEFAULT_PERMISSIONS);
   if (!request) {
-    showToast('本周暂无数据记录');
+    const isHidden = requestFor(DEFAULT_PERMISSIONS) !== null;
+    if (isHidden) showToast('这周的记录没有开放给我看，可以在「设置 → 数据与安全」里打开', 'info');
+    else showToast('本周暂无数据记录');
     return;
   }
   const { start, end } = getWeekRange(now);
