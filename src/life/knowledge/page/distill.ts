@@ -130,8 +130,8 @@ export async function runFromFiles(files: readonly File[]): Promise<DistillRunRe
   return whileUnderway({ title: `${WAITING}贴图`, ...source }, (draft) => distillInto(draft, ''));
 }
 
-const mayHaveUnreadPictures = ({ sourceType, imageDescs }: KnowledgeCard): boolean =>
-  ['article', 'weixin'].includes(sourceType) && imageDescs.length === 0;
+const mayHaveUnreadPictures = ({ contentState, sourceType, imageDescs }: KnowledgeCard): boolean =>
+  contentState !== 'full' && ['article', 'weixin'].includes(sourceType) && imageDescs.length === 0;
 
 /** Distils what a card has kept of its source, or reads that again. The card as it was can be got back from the recycle bin. */
 export async function retryDistill(id: string): Promise<DistillRunResult> {
