@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -187,6 +188,22 @@ test('nothing is done with a note in the workspace until the user says yes', asy
   app = await startApp({ data: { agentCurrentWorkspace: folder, workspaceTrust: [folder] } });
   await app.page.waitForSelector('.note-question >> text=整理照片');
   expect(readFileSync(note, 'utf8')).toBe('整理照片');
+
+  // A press that was meant for this text agrees to no other.
+  const ask = (text: string): void => {
+    const id = createHash('sha256').update(text).digest('hex');
+    app.main.bridge.broadcast('note-found', { workspace: folder, text, id });
+  };
+  await app.page.evaluate(() => {
+    const box = document.querySelector<HTMLElement>('.note-question')!;
+    const look = (): void => {
+      if (box.textContent?.includes('删掉照片')) box.dataset.held ??= String(box.inert);
+    };
+    new MutationObserver(look).observe(box, { subtree: true, childList: true, characterData: true });
+  });
+  ask('删掉照片');
+  await expect.poll(() => app.page.getAttribute('.note-question', 'data-held')).toBe('true');
+  ask('整理照片');
   await app.page.click('.note-question >> text=照着做 >> nth=-1');
   // No model is set up, which the note then tells.
   await expect.poll(() => readFileSync(note, 'utf8')).toContain('AI 未配置');

@@ -1,15 +1,19 @@
 import { html, render } from 'lit-html';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import type { FoundNote } from '../../../shell/bridge/shared/types';
+import { holdPresses } from '../../../shell/ui/page/presses';
 import { showToast } from '../../../shell/ui/page/toast';
 import { visibleLines, visibleName } from '../../workbench/shared/visible-text';
 
 const box = document.createElement('aside');
 box.className = 'note-question';
 box.setAttribute('aria-label', '工作区里的笺');
+let shown: FoundNote | undefined;
 
 /** Stands beside the user's work and takes no key from it: a yes has to be meant. */
 export function askAboutNote(note: FoundNote): void {
+  if (box.isConnected && shown?.id === note.id && shown.workspace === note.workspace) return;
+  shown = note;
   const folder = note.workspace.split(/[/\\]/).findLast(Boolean) ?? note.workspace;
   const answer = async (isYes: boolean): Promise<void> => {
     box.remove();
@@ -29,4 +33,6 @@ export function askAboutNote(note: FoundNote): void {
     box,
   );
   document.body.append(box);
+  // It may have taken the place of a text that was read, right before the press.
+  holdPresses(box);
 }

@@ -21,7 +21,7 @@ export function watchPresses(): void {
 /** Whoever is writing a text has pressed nothing that could have led to a question. */
 export const isWriting = (): boolean => hasTyped && isTyping();
 
-let release: ReturnType<typeof setTimeout> | undefined;
+const releases = new WeakMap<HTMLElement, ReturnType<typeof setTimeout>>();
 
 /**
  * Keeps the user from pressing anything in `panel` that can't have been read yet: by the second of two quick presses, or
@@ -30,9 +30,13 @@ let release: ReturnType<typeof setTimeout> | undefined;
 export function holdPresses(panel: HTMLElement | null, isQuestion = true): void {
   if (!panel) return;
   const wait = READ_MS - (isQuestion ? 0 : performance.now() - pressedAt);
-  clearTimeout(release);
+  clearTimeout(releases.get(panel));
   panel.inert = wait > 0;
-  if (panel.inert) release = setTimeout(() => panel.toggleAttribute('inert', false), wait);
+  if (panel.inert)
+    releases.set(
+      panel,
+      setTimeout(() => panel.toggleAttribute('inert', false), wait),
+    );
 }
 
 /** Marks a dialog that came by itself: keys are for it only once the user has gone into it. */
