@@ -354,6 +354,13 @@ test('nothing is made of a page that shows no article; it is read again from its
   const files = Array.from({ length: 6 }, () => ({ name: 'a.png', mimeType: 'image/png', buffer: PICTURE }));
   await page.setInputFiles('#knowledge-files', files);
   await toast(page, '最多 4 张图片，超出部分已忽略');
+
+  // A screenshot of a post is read whole.
+  server.answer((request) =>
+    said(request).includes('data:image/') ? { text: [`图片1：${ARTICLE}`] } : answerAsModel(request),
+  );
+  await page.setInputFiles('#knowledge-files', files.slice(0, 1));
+  await expect.poll(() => cardsOf(app)[0]).toMatchObject({ sourceType: 'image', rawText: `图片1：${ARTICLE}` });
   await app.remove();
 });
 

@@ -122,7 +122,7 @@ export async function runFromFiles(files: readonly File[]): Promise<DistillRunRe
   const { accepted, reason } = await ingestImageFiles(files, { toast: (message) => showToast(message, 'warning') });
   if (reason === 'no_images') return { ok: false, error: '未选择图片' };
   if (accepted.length === 0) return { ok: false, error: '图片读取失败' };
-  const answer = await describeImages(accepted).catch(notOk);
+  const answer = await describeImages(accepted, true).catch(notOk);
   if (!answer.ok) return answer;
   if (answer.descs.length === 0) return { ok: false, error: '读图失败' };
   const rawText = cutText(answer.descs.join('\n'), LIMITS.source);
@@ -147,7 +147,8 @@ export async function retryDistill(id: string): Promise<DistillRunResult> {
     if (!('error' in article)) title ||= article.title;
     else if (!rawText) return { ok: false, error: article.error };
   }
-  const result = await distillText(title, source.rawText!, source.imageDescs);
+  // What stands in pictures that were all there was is the text itself.
+  const result = await distillText(title, source.rawText!, card.sourceType === 'image' ? [] : source.imageDescs);
   if (!result.ok) return result;
   // The user may have gone on writing while the model answered.
   const before = findCardById(id);

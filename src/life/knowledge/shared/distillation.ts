@@ -30,6 +30,10 @@ const INSTRUCTIONS = `你是一位知识蒸馏师。要做的是蒸馏，不是�
 export const VISION_PROMPT =
   '请按顺序逐张看图，只写图里和知识有关的内容：步骤、参数、结论、图表里的数据。装饰性的图不用描述。每张图写一行，格式是「图片1：…」「图片2：…」，每行不超过 80 字。如果你一张图都没有看到，只回复 {"empty":true}';
 
+/** For pictures that are all there is, such as screenshots of a post. */
+export const READING_PROMPT =
+  '请按顺序逐张看图。图里是文章、帖子、字幕这样的文字，就把正文原样抄下来，一句都别漏；按钮、菜单、广告、点赞数这些不用抄。图表和流程图，写清楚里面的数据和步骤。每张图另起一行，用「图片1：」「图片2：」开头。如果你一张图都没有看到，只回复 {"empty":true}';
+
 export const ONLY_OBJECT = '注意：上一次输出无法解析，请严格只输出 JSON 对象本身。';
 
 export function distillPrompt(title: string, text: string, imageDescs: readonly string[] = []): string {
@@ -86,12 +90,12 @@ function fieldsIn(text: string): JsonRecord {
   };
 }
 
-/** What the vision model said, one text for each picture; a reply in one piece stays whole. */
-export function splitImageDescs(reply: string): string[] {
+/** What the vision model said, one text for each picture; a reply in one piece stays whole. `most`: characters of each. */
+export function splitImageDescs(reply: string, most = 300): string[] {
   if (saysEmpty(reply)) return [];
   const parts = reply
-    .split(/^(?=图片\s*\d+\s*[：:])/m)
-    .map((part) => cutText(part.trim(), 300))
+    .split(/^(?=\P{L}*图片\s*\d+\P{L}?\s*[：:])/mu)
+    .map((part) => cutText(part.trim(), most))
     .filter(Boolean);
-  return parts.length > 1 ? parts.slice(0, 6) : [cutText(reply.trim(), 500)].filter(Boolean);
+  return parts.length > 1 ? parts.slice(0, 6) : [cutText(reply.trim(), Math.max(most, 500))].filter(Boolean);
 }
