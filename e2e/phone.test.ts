@@ -85,6 +85,11 @@ test('a phone pairs through the card, and from then on both have what either wri
   await app.page.click('#sync-devices button');
   await app.page.getByText('「mi 的手机」没有移除掉').waitFor();
   expect(await app.page.innerText('#sync-devices')).toContain('mi 的手机');
+  // So does who has switched all of it off, but not for good.
+  await app.page.locator('#settings-sync .switch').click();
+  await app.page.getByText('下次打开Lorwen会变回开启').waitFor();
+  await app.page.locator('#settings-sync .switch').click();
+  await expect.poll(() => app.page.isVisible('#sync-body')).toBe(true);
   rmdirSync(file);
   renameSync(`${file}.aside`, file);
   await app.page.click('#sync-devices button');

@@ -121,6 +121,35 @@ test('cards are dragged onto the grid, joined, cut apart and deleted', async () 
   expect(await page.locator('#wm-undo-toast').count()).toBe(0);
 });
 
+test('whoever takes hold of a line or a button to move something presses neither', async () => {
+  const connections = [{ nodeId: 'b', fromPort: 'bottom', toPort: 'top' } as const];
+  const file = node('c', 600, 96, { type: 'file', content: '/gone/计划.txt' });
+  const { page, main } = await openCanvas([
+    project('p', [node('a', 200, 96, { connections }), node('b', 200, 480), file]),
+  ]);
+  const line = (await page.locator('.line-hitarea').boundingBox())!;
+  await page.mouse.move(line.x + line.width / 2, line.y + line.height / 2);
+  await page.mouse.down();
+  await page.mouse.move(line.x + 60, line.y + 60);
+  await page.mouse.move(line.x + 120, line.y + 80);
+  await page.mouse.up();
+  expect((await nodes(page))[0]?.connections).toEqual(connections);
+
+  const opened: string[] = [];
+  main.host.system.openPath = async (path) => opened.push(path).toString();
+  const row = (await page.locator('[data-open]').boundingBox())!;
+  await page.mouse.move(row.x + 20, row.y + 10);
+  await page.mouse.down();
+  await page.mouse.move(row.x + 68, row.y + 10);
+  // The canvas moves on below the card, which stays in hand.
+  await page.mouse.wheel(0, 240);
+  await expect.poll(async () => (await page.locator('[data-open]').boundingBox())!.y).toBeCloseTo(row.y, -1.5);
+  await page.mouse.up();
+  expect((await nodes(page))[2]).toMatchObject({ x: 648, y: 336 });
+  expect(opened).toEqual([]);
+  expect(await page.locator('.toast').count()).toBe(0);
+});
+
 test('the canvas is moved and scaled, and each project keeps its own view', async () => {
   const { page, main } = await openCanvas([project('旅行', [node('a', 0, 0)]), project('读书', [])]);
   await page.mouse.move(700, 400);

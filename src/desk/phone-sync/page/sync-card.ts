@@ -61,6 +61,8 @@ export async function switchSync(toggle: HTMLInputElement): Promise<void> {
     }
   } catch {
     toggle.checked = !on;
+    const former = on ? '关闭' : '开启';
+    showToast(`这个开关没能存到磁盘，下次打开Lorwen会变回${former}。腾出空间后，再拨一次吧`, 'error');
   }
   await renderSyncCard();
 }

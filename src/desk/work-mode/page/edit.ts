@@ -1,4 +1,5 @@
 import { isComposing, isTyping, onEnter } from '../../../base/dom/page/keys';
+import { keeping } from '../../../shell/store/page/keep';
 import { Autosave } from '../../../shell/ui/page/autosave';
 import { both } from '../../../shell/ui/page/edits';
 import { isAnythingOpen } from '../../../shell/ui/page/outside';
@@ -7,7 +8,16 @@ import { showToast } from '../../../shell/ui/page/toast';
 import { updateNode } from '../shared/operations';
 import { draw, showEdit, sizeOf, world } from './canvas';
 import { type Edit, marks } from './marks';
-import { changeQuietly, currentNodes, findNode, recordBefore, whenKept } from './projects';
+import {
+  changeQuietly,
+  currentNodes,
+  currentProject,
+  findNode,
+  isStored,
+  recordBefore,
+  showUnstored,
+  whenKept,
+} from './projects';
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
 const KINDS = { title: 'line', content: 'text' } as const;
@@ -34,29 +44,41 @@ function store(): void {
   }
   if (node[name] === text) return;
   const { width, height } = sizeOf(node);
-  changeQuietly((nodes) => updateNode(nodes, before.id, { [name]: text, width, height }));
+  const { kept } = keeping(() =>
+    changeQuietly((nodes) => updateNode(nodes, before.id, { [name]: text, width, height })),
+  );
+  void kept.then((isKept) => {
+    if (!isKept) edit.seen = findNode(before.id)?.[name] ?? before[name];
+  });
 }
 
-/** A card that others have deleted comes back with what is being typed on it. */
+/** A card that others have deleted comes back with what is being typed on it; one that the disk has refused stays. */
 export function rescueEdited(): void {
   const typed = fieldOf()?.value.trim();
   const { edit } = marks;
-  if (!edit || !typed || findNode(edit.before.id) || typed === edit.before[edit.field].trim()) return;
+  if (!edit || findNode(edit.before.id)) return;
+  if (!isStored(edit.before.id)) {
+    showUnstored(edit.before, edit.project);
+    return;
+  }
+  if (!typed || typed === edit.before[edit.field].trim()) return;
   edit.seen = typed;
   changeQuietly((nodes) => [...nodes, { ...edit.before, [edit.field]: typed }]);
   showToast(CAME_BACK, 'info');
 }
 
 /** What the disk has refused, by the cards that it was typed on. */
-const unkept = new Map<string, { field: Edit['field']; typed: string }>();
+const unkept = new Map<string, Pick<Edit, 'before' | 'project' | 'field'> & { typed: string }>();
 
-/** As soon as its card is seen and nobody types elsewhere, such a text is there to be typed on. */
+/** As soon as its project is seen and nobody types elsewhere, such a text is there to be typed on. */
 export function resumeUnkept(): void {
-  const node = marks.edit ? undefined : currentNodes().find(({ id }) => unkept.has(id));
-  if (!node) return;
-  const { field: name, typed } = unkept.get(node.id)!;
-  unkept.delete(node.id);
-  startEdit(node.id, name, { takesFocus: !isTyping() && !isAnythingOpen() });
+  const shown = currentProject()?.id;
+  const lost = [...unkept.values()].find(({ project }) => !shown || project.id === shown);
+  if (!lost || marks.edit) return;
+  const { before, project, field: name, typed } = lost;
+  unkept.delete(before.id);
+  if (!findNode(before.id) && !isStored(before.id)) showUnstored(before, project);
+  startEdit(before.id, name, { takesFocus: !isTyping() && !isAnythingOpen() });
   const field = fieldOf();
   if (field) field.value = typed;
 }
@@ -67,10 +89,11 @@ export function endEdit(): void {
   autosave.cancel();
   const typed = fieldOf()?.value;
   store();
-  const { before, field } = marks.edit;
+  const { before, project, field } = marks.edit;
   marks.edit = null;
   void whenKept().then((isKept) => {
-    if (!isKept && typed !== undefined) unkept.set(before.id, { field, typed });
+    const isLost = !isKept && typed !== undefined && typed.trim() !== before[field].trim();
+    if (isLost) unkept.set(before.id, { before, project, field, typed });
     resumeUnkept();
   });
   const now = findNode(before.id);
@@ -87,8 +110,9 @@ export function startEdit(
 ): void {
   endEdit();
   const before = findNode(id);
-  if (!before || (name === 'content' && (before.collapsed || before.type !== 'text'))) return;
-  marks.edit = { field: name, before, isNew, seen: before[name] };
+  const project = currentProject();
+  if (!before || !project || (name === 'content' && (before.collapsed || before.type !== 'text'))) return;
+  marks.edit = { field: name, before, project, isNew, seen: before[name] };
   draw();
   const field = fieldOf();
   if (!field) return;

@@ -1,4 +1,4 @@
-import type { wmNode } from '../../../shell/store/shared/records/desk';
+import type { wmNode, wmProject } from '../../../shell/store/shared/records/desk';
 import { type ChainMode, collectRelated } from '../shared/graph';
 import { currentNodes } from './projects';
 
@@ -7,6 +7,7 @@ export interface Edit {
   field: 'title' | 'content';
   /** The card as it was before. */
   before: wmNode;
+  project: wmProject;
   /** What the card held there when this text was last stored or taken over. */
   seen: string;
   /** A card that was just added keeps its first title when that is emptied. */

@@ -13,12 +13,16 @@ const WHEEL_RATE = 0.0006;
 
 type Gesture =
   | { kind: 'pan'; from: Point; view: View; hasMoved: boolean; isClick: boolean }
-  | { kind: 'drag'; from: Point; node: wmNode }
+  // `from` lies on the canvas, which may move meanwhile.
+  | { kind: 'drag'; from: Point; node: wmNode; tremble: number }
   | { kind: 'connect'; node: wmNode; port: Port; to?: { nodeId: string; port: Port } }
   | { kind: 'pinch'; distance: number; zoom: number };
 
 let gesture: Gesture | undefined;
 let isSpaceDown = false;
+let isMoving = false;
+/** Whether the last press has moved something: the click that ends it means nothing more. */
+export const hasMoved = (): boolean => isMoving;
 /** Fingers and pens on the canvas. */
 const touches = new Map<number, Point>();
 
@@ -63,7 +67,8 @@ export function onPress(event: PointerEvent): void {
   if (event.button !== 0 || target.closest('.wm-editing, #wm-toolbar')) return;
   endEdit();
   gesture = gestureAt(event, from);
-  viewport().classList.toggle('grabbing', gesture?.kind === 'pan' && gesture.hasMoved);
+  isMoving = gesture?.kind === 'pan' && gesture.hasMoved;
+  viewport().classList.toggle('grabbing', isMoving);
 }
 
 function gestureAt(event: PointerEvent, from: Point): Gesture | undefined {
@@ -74,7 +79,9 @@ function gestureAt(event: PointerEvent, from: Point): Gesture | undefined {
   if (port) return { kind: 'connect', node, port };
   marks.selectedId = node.id;
   schedule();
-  return target.closest('[data-act], [data-open]') ? undefined : { kind: 'drag', from, node };
+  if (target.closest('[data-act="menu"]')) return undefined;
+  const isOnButton = target.closest('[data-act], [data-open]') !== null;
+  return { kind: 'drag', from: toCanvas(getView(), from), node, tremble: isOnButton ? PAN_THRESHOLD : 0 };
 }
 
 export function onMove(event: PointerEvent): void {
@@ -89,22 +96,30 @@ export function onMove(event: PointerEvent): void {
   if (gesture.kind === 'pinch') {
     const { distance, centre } = between();
     zoomTo((gesture.zoom * distance) / gesture.distance, centre);
-  } else if (gesture.kind === 'connect') connectTo(gesture, at);
-  else if (gesture.kind === 'pan') {
+  } else if (gesture.kind === 'pan') {
     const { from, view } = gesture;
     gesture.hasMoved ||= Math.hypot(at.x - from.x, at.y - from.y) > PAN_THRESHOLD;
     if (!gesture.hasMoved) return;
     gesture.isClick = false;
+    isMoving = true;
     viewport().classList.add('grabbing');
     setView({ ...view, x: view.x + at.x - from.x, y: view.y + at.y - from.y });
-  } else dragTo(gesture.node, { x: at.x - gesture.from.x, y: at.y - gesture.from.y });
+  } else carryTo(at);
 }
 
-function dragTo({ id, x, y }: wmNode, offset: Point): void {
-  const { zoom } = getView();
+/** What is in hand stays under the pointer. */
+function carryTo(at: Point): void {
+  if (gesture?.kind === 'connect') connectTo(gesture, at);
+  if (gesture?.kind === 'drag') dragTo(gesture, at);
+}
+
+function dragTo({ node, from, tremble }: Extract<Gesture, { kind: 'drag' }>, at: Point): void {
+  const point = toCanvas(getView(), at);
+  const [dx, dy] = [point.x - from.x, point.y - from.y];
   // A press that trembles moves nothing, not even onto the grid.
-  if (!held.card && offset.x === 0 && offset.y === 0) return;
-  const place = { id, x: onGrid(x + offset.x / zoom), y: onGrid(y + offset.y / zoom) };
+  if (!held.card && Math.hypot(dx, dy) * getView().zoom <= tremble) return;
+  isMoving = true;
+  const place = { id: node.id, x: onGrid(node.x + dx), y: onGrid(node.y + dy) };
   if (held.card?.x === place.x && held.card.y === place.y) return;
   held.card = place;
   schedule();
@@ -173,4 +188,5 @@ export function onWheel(event: WheelEvent): void {
   const view = getView();
   if (event.ctrlKey || event.metaKey) zoomTo(view.zoom * (1 - event.deltaY * WHEEL_RATE), pointOf(event));
   else setView({ ...view, x: view.x - event.deltaX, y: view.y - event.deltaY });
+  carryTo(pointOf(event));
 }

@@ -33,9 +33,17 @@ function saving<Answer>(save: () => Answer): Answer {
   }
 }
 
+/** Cards that were added here and that the disk hasn't taken yet. */
+const unstored = new Set<string>();
+export const isStored = (id: string): boolean => !unstored.has(id);
+
 function store(next: readonly wmProject[]): void {
   projects = next;
-  saving(() => void keep({ workModeProjects: [...next] }));
+  const sent = [...unstored];
+  const kept = saving(() => keep({ workModeProjects: [...next] }));
+  void kept.then((isKept) => {
+    if (isKept) for (const id of sent) unstored.delete(id);
+  });
 }
 
 function saveProjects(next: readonly wmProject[], isOther = false): void {
@@ -46,10 +54,14 @@ function saveProjects(next: readonly wmProject[], isOther = false): void {
 /** Whether the disk takes what is on its way there. */
 export const whenKept = (): Promise<boolean> => keep({ workModeProjects: Store.load('workModeProjects', []) });
 
+const lastChanged = ([first, ...others]: readonly wmProject[]): wmProject | undefined =>
+  others.reduce((last, project) => (project.updatedAt > last!.updatedAt ? project : last), first);
+
 export function loadProjects(): void {
   const read = readProjects(Store.load('workModeProjects', []), Date.now());
   projects = read.projects;
-  if (!currentProject()) showProject((projects.find(({ archived }) => !archived) ?? projects[0])?.id ?? null);
+  if (!currentProject())
+    showProject((lastChanged(projects.filter(({ archived }) => !archived)) ?? projects[0])?.id ?? null);
   if (read.isMigrated) saveProjects(projects);
 }
 
@@ -165,8 +177,17 @@ export function recordBefore(nodes: Nodes): void {
 export function addNode(given: NewNode, view?: View): wmNode {
   if (!currentProject()) addProject('新项目', view);
   const node = createNode(currentNodes(), given, Date.now());
+  unstored.add(node.id);
   changeNodes((nodes) => [...nodes, node]);
   return node;
+}
+
+/** A card that the disk has refused is in sight again, and goes out with the next change. */
+export function showUnstored(node: wmNode, project: wmProject): void {
+  const known = projects.some(({ id }) => id === project.id) ? projects : [...projects, { ...project, nodes: [] }];
+  projects = known.map((one) => (one.id === project.id ? { ...one, nodes: [...one.nodes, node] } : one));
+  currentId = project.id;
+  onProjects.emit(false);
 }
 
 function goTo(direction: 'undo' | 'redo'): boolean {

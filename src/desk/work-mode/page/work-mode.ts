@@ -30,7 +30,7 @@ import { endEdit, rescueEdited, resumeUnkept, startEdit } from './edit';
 import { chooseFiles, choosePicture, showPicture } from './files';
 import { dropMarks, marks, searchHits } from './marks';
 import { onContextMenu, showAddMenu, showMoreMenu, showNodeMenu, toggleFullscreen } from './menus';
-import { holdSpace, onMove, onPress, onRelease, onWheel, stopPanning } from './pointer';
+import { hasMoved, holdSpace, onMove, onPress, onRelease, onWheel, stopPanning } from './pointer';
 import { askForProject, drawProjects } from './project-list';
 import {
   canRedo,
@@ -48,6 +48,8 @@ import { undoLast } from './undo';
 import { WM } from './wm';
 
 function onClickInside(event: MouseEvent): void {
+  // Of a key, `detail` is 0.
+  if (event.detail > 0 && hasMoved()) return;
   const target = event.target as Element;
   const pressed = target.closest<HTMLElement | SVGElement>('[data-act], [data-open], [data-from]');
   const { act, open, from, to } = pressed?.dataset ?? {};
