@@ -55,6 +55,9 @@ test('a closed search is over, and what was on a card before it was a picture is
   await page.click('#wm-search-toggle');
   await page.keyboard.type('酒');
   await page.waitForSelector(`${card('b')}.wm-search-dim`);
+  // What is being written can be read, although nobody has searched for it.
+  await page.locator(`${card('b')} .wm-node-title`).dblclick();
+  await expect.poll(() => page.locator(card('b')).evaluate((one) => getComputedStyle(one).opacity)).toBe('1');
   await page.click('#wm-search-toggle');
   await page.waitForSelector('.wm-search-dim', { state: 'detached' });
 

@@ -104,8 +104,9 @@ test('cards are dragged onto the grid, joined, cut apart and deleted', async () 
 
   await page.waitForSelector('.line-hitarea', { state: 'attached' });
   const [x, y] = [(bottom.x + top.x) / 2 + 11, (bottom.y + top.y) / 2 + 11];
-  await page.mouse.click(x, y);
-  expect((await nodes(page))[0]?.connections).toEqual([]);
+  // Twice in a row means the line alone, not what lies below it.
+  await page.mouse.dblclick(x, y, { delay: 30 });
+  expect(await nodes(page)).toMatchObject([{ connections: [] }, { id: 'b' }]);
   await page.keyboard.press('Control+z');
   await page.locator(`${card('b')} .wm-node-type`).click();
   await page.keyboard.press('Delete');
@@ -216,6 +217,19 @@ test('a card shows a picture from the disk, small and large', async () => {
   });
   await expect.poll(() => picture.evaluate(({ offsetHeight }: HTMLElement) => offsetHeight)).toBe(110);
   expect((await nodes(page))[0]?.content).toMatch(/^data:image\/svg/);
+
+  // Neither tells by itself, or to the browser, that it is a picture.
+  const nameless = { name: '照片', mimeType: '', buffer: readFileSync('assets/icon.png') };
+  for (const [other, ending] of [
+    [nameless, 'png'],
+    ['e2e/harness/photo.heic', 'jpg'],
+  ] as const) {
+    await choose(other, async () => {
+      await picture.click({ button: 'right' });
+      await page.click('#wm-context-menu >> text=更换图片');
+    });
+    await expect.poll(async () => (await nodes(page))[0]?.content).toMatch(new RegExp(`^wmasset://.*${ending}$`));
+  }
 
   // Its file is gone: the card asks for another one, also by a double click.
   await page.evaluate((lost) => window.WM!.updateNode(null, 'a', { content: lost }), `wmasset://${'0'.repeat(64)}.png`);

@@ -163,6 +163,18 @@ test('of several placards at once each is held up for its time', () => {
   news();
 });
 
+test('a placard that comes while another makes room for the next leaves that its turn', () => {
+  for (const type of ['placard_task', 'placard_today']) tell('pet-behavior-event', { type, payload: { count: 3 } });
+  click();
+  tell('pet-behavior-event', { type: 'placard_birthday' });
+  const told = [500, 8500].map((wait) => {
+    vi.advanceTimersByTime(wait);
+    return pet.querySelector('.float-placard:not(.is-leaving)')?.textContent;
+  });
+  expect(told).toEqual(['今天还有\n3件到期哦', '今天生日呀\n生日快乐！']);
+  news(8500);
+});
+
 test('it greets nobody while any task runs', () => {
   for (const taskId of ['one', 'other']) tell('agent-progress', { type: 'start', taskId });
   tell('agent-progress', { type: 'error', taskId: 'one' });

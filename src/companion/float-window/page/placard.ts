@@ -29,7 +29,7 @@ export class Placard {
 
   /** One after the other: each is there to be read. */
   show(sign: Sign): void {
-    if (this.route) this.waiting.push(sign);
+    if (this.route || this.waiting.length > 0) this.waiting.push(sign);
     else this.holdUp(sign);
   }
 
@@ -50,7 +50,6 @@ export class Placard {
     this.element.classList.remove('holds-placard');
     if (this.board) fadeOut(this.board);
     this.board = null;
-    const next = this.waiting.shift();
-    if (next) this.timer = setTimeout(() => this.holdUp(next), FADE_MS);
+    if (this.waiting.length > 0) this.timer = setTimeout(() => this.holdUp(this.waiting.shift()!), FADE_MS);
   }
 }

@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { cutText } from '../../../base/data/shared/text';
 import type { wmNode } from '../../../shell/store/shared/records/desk';
 import { isPicture } from '../shared/graph';
-import { colorOf, fileName, PORT_POSITIONS, TYPE_META } from '../shared/records';
+import { colorOf, filesOf, PORT_POSITIONS, TYPE_META } from '../shared/records';
 import { pictureSize, type Size, storedSize } from '../shared/view';
 import { type Edit, marks } from './marks';
 
@@ -20,11 +20,6 @@ export function keepPictureSize(
 ): void {
   if (width && height) pictureSizes.set(address, pictureSize({ width, height }));
 }
-
-export const filesOf = ({ files, content }: wmNode): { path: string; name: string }[] => {
-  if (files?.length) return files;
-  return content ? [{ path: content, name: fileName(content) }] : [];
-};
 
 export function classesOf({ id, type, color, collapsed }: wmNode, hits: ReadonlySet<string> | null): string {
   const states = {

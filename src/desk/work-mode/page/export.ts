@@ -8,10 +8,10 @@ import { whileBusy } from '../../../shell/ui/page/busy';
 import { loadImageFromDataURL, readFileAsDataURL } from '../../../shell/ui/page/images';
 import { showToast } from '../../../shell/ui/page/toast';
 import { ASSET_PREFIX, isPicture, wrapText } from '../shared/graph';
-import { colorOf } from '../shared/records';
+import { colorOf, filesOf } from '../shared/records';
 import { boxOf } from '../shared/view';
 import { measureAll, sizeOf } from './canvas';
-import { filesOf, keepPictureSize, PREVIEW_LENGTH } from './card';
+import { keepPictureSize, PREVIEW_LENGTH } from './card';
 import { curveOf, linesOf } from './lines';
 import { currentProject } from './projects';
 

@@ -1,13 +1,13 @@
 import { el } from '../../../base/dom/page/elements';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import type { wmNode } from '../../../shell/store/shared/records/desk';
-import { drawScaled, loadImageFromDataURL, readFileAsDataURL } from '../../../shell/ui/page/images';
+import { decodePicture, drawScaled, readFileAsDataURL } from '../../../shell/ui/page/images';
 import { watchPopup } from '../../../shell/ui/page/popups';
 import { showToast } from '../../../shell/ui/page/toast';
-import { ASSET_PREFIX } from '../shared/graph';
+import { ASSET_PREFIX, isPicture } from '../shared/graph';
 import { updateNode } from '../shared/operations';
-import { isFirstTitle } from '../shared/records';
-import { brokenPictures, filesOf } from './card';
+import { filesOf, isFirstTitle } from '../shared/records';
+import { brokenPictures } from './card';
 import { changeNodes, currentProject, findNode } from './projects';
 import { IS_COARSE } from './touch';
 
@@ -27,10 +27,12 @@ function pick(accept: string, multiple: boolean): Promise<File[]> {
 }
 
 /** Rejects for a damaged picture, also where browsers would show a part of it. */
-async function decode(file: File, dataUrl: string): Promise<HTMLImageElement> {
-  // A drawing has no pixels of its own.
-  if (file.type !== 'image/svg+xml') (await createImageBitmap(file)).close();
-  return loadImageFromDataURL(dataUrl);
+async function decode(file: File): Promise<HTMLImageElement> {
+  const dataUrl = await readFileAsDataURL(file);
+  const image = await decodePicture(dataUrl);
+  // A drawing has no pixels of its own, and a photo of an iPhone has been made anew.
+  if (file.type !== 'image/svg+xml' && image.src === dataUrl) (await createImageBitmap(file)).close();
+  return image;
 }
 
 /** The card may have changed while its picture was chosen and stored, and another project may be shown. */
@@ -38,9 +40,10 @@ export async function choosePicture(id: string): Promise<void> {
   const projectId = currentProject()?.id;
   const [file] = await pick('image/*', false);
   if (!file || !projectId) return;
-  const dataUrl = await readFileAsDataURL(file);
-  const image = await decode(file, dataUrl).catch(() => null);
+  const image = await decode(file).catch(() => null);
   if (!image) return showToast('图片打不开，可能已经损坏（仅支持 png/jpg/gif/webp/bmp 图片）', 'error');
+  // Without an ending, its file doesn't tell what it is.
+  const dataUrl = isPicture(image.src) ? image.src : drawScaled(image, Number.POSITIVE_INFINITY).toDataURL();
   const stored = await bridge?.ipc.invoke('wm-asset-save', { dataUrl });
   const content = stored?.ok ? ASSET_PREFIX + stored.name : compressed(image, dataUrl);
   // A lost file may have come back.

@@ -1,5 +1,6 @@
 import type { wmNode, wmProject } from '../../../shell/store/shared/records/desk';
 import { type ChainMode, collectRelated } from '../shared/graph';
+import { wordsOn } from '../shared/records';
 import { currentNodes } from './projects';
 
 /** A text that is being typed on its card. */
@@ -33,7 +34,7 @@ export const editOf = (id: string): Edit | null => (marks.edit?.before.id === id
 export function searchHits(): ReadonlySet<string> | null {
   const query = marks.query.toLowerCase();
   if (!query) return null;
-  const hits = currentNodes().filter(({ title, content }) => `${title}\n${content}`.toLowerCase().includes(query));
+  const hits = currentNodes().filter((node) => `${node.title}\n${wordsOn(node)}`.toLowerCase().includes(query));
   return new Set(hits.map(({ id }) => id));
 }
 

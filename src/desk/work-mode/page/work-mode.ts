@@ -9,6 +9,7 @@ import { parseHash, registerPage } from '../../../shell/ui/page/pages';
 import { showToast } from '../../../shell/ui/page/toast';
 import { isPicture } from '../shared/graph';
 import { disconnectNodes } from '../shared/operations';
+import { filesOf } from '../shared/records';
 import {
   cardAt,
   draw,
@@ -24,7 +25,7 @@ import {
   viewport,
   zoomTo,
 } from './canvas';
-import { brokenPictures, filesOf } from './card';
+import { brokenPictures } from './card';
 import { addCard, deleteCard, toggleCollapsed } from './card-actions';
 import { endEdit, rescueEdited, resumeUnkept, startEdit } from './edit';
 import { chooseFiles, choosePicture, showPicture } from './files';

@@ -9,12 +9,16 @@ export function updateNode(nodes: Nodes, id: string, updates: Partial<wmNode>): 
   return nodes.map((node) => (node.id === id ? { ...node, ...updates } : node));
 }
 
-/** What stood on it while it was of that type stands there again. A picture's address is no text to read. */
+/** Whether a card of that type can show this: a picture's address is no text to read, and a text names no file. */
+const fits = (content: string, type: wmNode['type']): boolean =>
+  !isPicture(content) && (type !== 'file' || /^(?:\/|\\\\|[a-z]:[\\/]).+$/i.test(content));
+
+/** What stood on it while it was of that type stands there again. */
 export function retypeNode(nodes: Nodes, id: string, type: wmNode['type']): Nodes {
   return nodes.map((node) => {
     if (node.id !== id) return node;
     const contents = { ...node.contents, [node.type]: node.content };
-    const content = contents[type] ?? (isPicture(node.content) ? '' : node.content);
+    const content = contents[type] ?? (fits(node.content, type) ? node.content : '');
     return { ...node, type, content, contents };
   });
 }

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import type { wmNode, wmProject } from '../../../shell/store/shared/records/desk';
 import { NO_HISTORY, recordChange, step, stillFitting, UNDO_LIMIT } from './history';
-import { connectNodes, deleteNode, disconnectNodes, isolateNode } from './operations';
-import { createNode, readProjects } from './records';
+import { connectNodes, deleteNode, disconnectNodes, isolateNode, retypeNode } from './operations';
+import { createNode, readProjects, wordsOn } from './records';
 
 const node = (id: string, ...targets: string[]): wmNode => ({
   ...createNode([], {}, 1),
@@ -116,4 +116,20 @@ test('what lies out of reach comes back, and of several with one id none can ove
   expect(new Set(first!.nodes.map(({ id }) => id)).size).toBe(3);
   expect(second!.id).not.toBe('p');
   expect(read()).toEqual(read());
+});
+
+test.each([
+  ['买菜\n洗车', ''],
+  ['/home/min/合同.pdf', '合同.pdf'],
+  ['C:\\资料\\合同.pdf', '合同.pdf'],
+])('the text %j becomes a card of the files %j', (content, files) => {
+  const [card] = retypeNode([{ ...node('a'), content }], 'a', 'file');
+  expect(wordsOn(card!)).toBe(files);
+  expect(wordsOn(retypeNode([card!], 'a', 'text')[0]!)).toBe(content);
+});
+
+test('on a card there are the names of all its files to read, and no address of a picture', () => {
+  const files = ['一.txt', '二.txt'].map((name) => ({ path: `/home/${name}`, name }));
+  expect(wordsOn({ ...node('a'), type: 'file', content: '/home/一.txt', files })).toBe('一.txt、二.txt');
+  expect(wordsOn({ ...node('a'), type: 'image', content: `wmasset://${'a1'.repeat(32)}.png` })).toBe('');
 });

@@ -1,6 +1,7 @@
 import { newId, type Random, randomText } from '../../../base/data/shared/ids';
 import { isRecord, recordOf, recordsOf } from '../../../base/data/shared/objects';
 import type { Port, wmConnection, wmNode, wmProject } from '../../../shell/store/shared/records/desk';
+import { isPicture } from './graph';
 
 export const PORT_POSITIONS: readonly Port[] = ['top', 'right', 'bottom', 'left'];
 
@@ -87,6 +88,19 @@ type FileOfCard = NonNullable<wmNode['files']>[number];
 
 /** The last part of a path, on any system. */
 export const fileName = (path: string): string => path.split(/[/\\]/).at(-1)!;
+
+export function filesOf({ files, content }: wmNode): FileOfCard[] {
+  if (files?.length) return files;
+  return content ? [{ path: content, name: fileName(content) }] : [];
+}
+
+/** What there is to read on a card below its title: a text, or the names of files. A picture's address is neither. */
+export function wordsOn(node: wmNode): string {
+  if (node.type === 'file') return listNames(filesOf(node));
+  return node.content && !isPicture(node.content) ? node.content : '';
+}
+
+const listNames = (files: readonly FileOfCard[]): string => files.map(({ name }) => name).join('、');
 
 function readFile(stored: unknown): FileOfCard[] {
   const { path, name } = recordOf(stored);

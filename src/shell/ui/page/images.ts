@@ -76,14 +76,15 @@ export function estimateDataUrlBytes(dataUrl: string): number {
 
 /** Shrinks a picture to the size that model providers accept, as JPEG. */
 export async function compressImageFile(file: File, limits = IMAGE_LIMITS): Promise<CompressedImage> {
-  return compress(await decode(file), limits);
+  return compress(await decodePicture(file), limits);
 }
 
 /** By its first bytes: not every system knows the type of a photo from an iPhone. */
 const isHeic = (dataUrl: string): boolean =>
   /^.{4}ftyp(?:hei[cmsx]|hev[cmsx]|mif1|msf1)/s.test(atob(dataUrl.slice(dataUrl.indexOf(',') + 1).slice(0, 16)));
 
-async function decode(source: Blob | string): Promise<HTMLImageElement> {
+/** As browsers can show it: photos of iPhones come as JPEG. */
+export async function decodePicture(source: Blob | string): Promise<HTMLImageElement> {
   if (typeof document === 'undefined') throw new Error('当前环境不支持 canvas 压缩');
   const dataUrl = typeof source === 'string' ? source : await readFileAsDataURL(source);
   const image = await loadImageFromDataURL(dataUrl).catch(async (error: unknown) => {
@@ -171,7 +172,7 @@ export async function picturesForModel(
   for (const [index, source] of sources.entries()) {
     const left = room - result.accepted.length - (sources.length - index - 1);
     try {
-      const image = await decode(source);
+      const image = await decodePicture(source);
       const { parts, isCut } = readableParts(wholeOf(image), limits.maxSide, Math.max(1, left));
       result.accepted.push(...parts.map((part) => compress(image, limits, part)));
       result.isCut ||= isCut;

@@ -1,3 +1,4 @@
+import { wordsOn } from '../../../../../desk/work-mode/shared/records';
 import type { wmProject } from '../../../../../shell/store/shared/records';
 import { byFolder, folderNames, titleOf } from '../../record-texts';
 import { type Area, searchable } from '../area';
@@ -42,7 +43,12 @@ export const stickyNotes: Area = {
 const projectName = ({ name }: wmProject): string => name || '未命名项目';
 
 const outline = ({ nodes = [] }: wmProject): string =>
-  nodes.map((node) => `${titleOf(node)}${node.content ? `（${node.content}）` : ''}`).join('、');
+  nodes
+    .map((node) => {
+      const words = wordsOn(node);
+      return `${titleOf(node)}${words && `（${words}）`}`;
+    })
+    .join('、');
 
 export const projects: Area = {
   title: '思维链',
