@@ -120,6 +120,10 @@ test('cards are dragged onto the grid, joined, cut apart and deleted', async () 
   await page.waitForSelector('#wm-undo-toast');
   await drag(page, `${card('a')} .wm-node-type`, { x: 48, y: 0 });
   expect(await page.locator('#wm-undo-toast').count()).toBe(0);
+  // Nor does a menu that closes let the second click through.
+  await page.mouse.click(900, 600, { button: 'right' });
+  await page.locator('#wm-context-menu >> text=适应视图').dblclick({ delay: 30 });
+  expect(await nodes(page)).toHaveLength(1);
 });
 
 test('whoever takes hold of a line or a button to move something presses neither', async () => {

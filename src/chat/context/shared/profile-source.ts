@@ -1,5 +1,6 @@
 import { parseDay } from '../../../base/data/shared/dates';
 import { cutText } from '../../../base/data/shared/text';
+import { wordsOn } from '../../../desk/work-mode/shared/records';
 import { moneyOf } from '../../../life/accounting/shared/money';
 import { amountOf, categoryOf, plainYuan } from '../../../life/accounting/shared/transactions';
 import { isPetDiary } from '../../../life/memo/shared/diaries';
@@ -154,7 +155,7 @@ function noteLines(records: UserRecords): string[] {
 
 function projectLines(records: UserRecords): string[] {
   return newest(records.list('workModeProjects'), 6).map(({ name, nodes = [] }) => {
-    const titles = nodes.slice(0, 8).map(({ title, content }) => brief(title || content || '无标题', 50));
+    const titles = nodes.slice(0, 8).map((node) => brief(node.title || wordsOn(node) || '无标题', 50));
     const shown = titles.length > 0 ? `，节点：${titles.join('、')}` : '';
     return `项目「${name || '未命名项目'}」：${nodes.length} 个节点${shown}`;
   });

@@ -38,7 +38,7 @@ async function decode(file: File): Promise<HTMLImageElement> {
 /** The card may have changed while its picture was chosen and stored, and another project may be shown. */
 export async function choosePicture(id: string): Promise<void> {
   const projectId = currentProject()?.id;
-  const [file] = await pick('image/*', false);
+  const [file] = await pick('image/*,.heic,.heif', false);
   if (!file || !projectId) return;
   const image = await decode(file).catch(() => null);
   if (!image) return showToast('图片打不开，可能已经损坏（仅支持 png/jpg/gif/webp/bmp 图片）', 'error');
