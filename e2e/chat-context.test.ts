@@ -2,8 +2,9 @@ import { mkdirSync, mkdtempSync, readFileSync, rmdirSync, writeFileSync } from '
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { savePersona } from '../src/chat/context/main/persona-file';
 import { type App, startApp } from './harness/app';
-import { type ModelServer, startModelServer, textOf } from './servers/chat-model';
+import { held, type ModelServer, startModelServer, textOf } from './servers/chat-model';
 
 const NOW = new Date('2026-03-07T21:05:00');
 
@@ -86,6 +87,36 @@ test('a message carries the persona, the memories and the permitted records, and
   expect(app.said()).not.toContain('秘密');
   await app.remove();
   await server.close();
+});
+
+test('what is typed into the persona while a save is under way, or comes from Windows, is no change by hand', async () => {
+  const disk = held({ text: [] });
+  const app = await startApp({
+    outside: ({ bridge, userData }) =>
+      bridge.handle('persona-save', async (text, seen) => {
+        await disk.answer;
+        return savePersona(userData, text, seen);
+      }),
+  });
+  const { page, userData, remove } = app;
+  const file = join(userData, 'persona.md');
+  const shown = (): Promise<string> => page.inputValue('#persona-template-editor');
+  const leave = (): Promise<unknown> => page.evaluate(() => window.dispatchEvent(new Event('blur')));
+  writeFileSync(file, '你像船长。\r\n说话要短。\r\n');
+  await page.evaluate(() => window.Router?.navigateTo('settings', 'persona'));
+  await expect.poll(shown).toBe('你像船长。\n说话要短。');
+  writeFileSync(file, '你像水手。\r\n说话要短。\r\n');
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await expect.poll(shown).toBe('你像水手。\n说话要短。');
+
+  for (const text of ['你像诗人', '你像诗人，爱笑', '你像诗人，爱笑，也爱喝茶。']) {
+    await page.fill('#persona-template-editor', text);
+    await leave();
+  }
+  disk.give();
+  await expect.poll(() => readFileSync(file, 'utf8')).toBe('你像诗人，爱笑，也爱喝茶。\n');
+  expect(await shown()).toBe('你像诗人，爱笑，也爱喝茶。');
+  await remove();
 });
 
 test('a service that refuses to read one of the records answers without them', async () => {

@@ -1,4 +1,4 @@
-import { addDays, localDateStr, mondayOf, parseDay, WEEKDAYS } from './dates';
+import { addDays, localDateStr, mondayOf, parseDay, WEEKDAYS, weekdayOf } from './dates';
 import { escapeRegex } from './text';
 import { withPlainSigns } from './written-numbers';
 
@@ -276,6 +276,25 @@ function festivalRule(festivals: readonly Festival[]): Rule[] {
 const UNTIL = /^ ?(?:到|至|[~-]{1,2}|[—–]{1,2}) ?$/;
 const UNTIL_NOW = /^(?:以来|至今|(?:一直)?到(?:现在|目前))/;
 
+/** Between two names of one day: "12月14日 周一", "明天（1月1日）". */
+const BESIDE = /^ ?[（(]? ?$/;
+
+/** Whether a text is nothing but the name of a day's weekday. */
+const isWeekdayOf = (text: string, day: string): boolean =>
+  text.replace(/^(?:星期|礼拜)/, '周').replace('天', '日') === weekdayOf(parseDay(day)!);
+
+/** What both mean, where people and pages name a day twice; null for two that differ. */
+function namedTwice(first: SpokenDays, second: SpokenDays, text: string): SpokenDays | null {
+  const [one, other] = [first, second].map(({ index, length }) => text.slice(index, index + length));
+  const gap = text.slice(first.index + first.length, second.index);
+  if (!BESIDE.test(gap)) return null;
+  const isSame = first.from === second.from && first.to === second.to;
+  const days = isSame || isWeekdayOf(other!, first.to) ? first : isWeekdayOf(one!, second.from) ? second : null;
+  const end = second.index + second.length;
+  const closed = gap.trim() && /[）)]/.test(text[end] ?? '') ? 1 : 0;
+  return days && { ...days, index: first.index, length: end + closed - first.index };
+}
+
 /**
  * The days and periods that a Chinese text speaks of, in its order. What isn't plainly a day, such as "3.5元", "1/2杯" or
  * "12点5分", is none; nor is "2月30日".
@@ -306,7 +325,10 @@ export function spokenDays(text: string, calendar: Calendar): SpokenDays[] {
       if (first) found.push({ from: first.from, to: calendar.today, index, length: end - index });
     } else {
       const days = textOf(read(groups, moment));
-      if (days) found.push({ ...days, index, length: end - index });
+      const spoken = days && { ...days, index, length: end - index };
+      const whole = spoken && previous && namedTwice(previous, spoken, plain);
+      if (whole) Object.assign(previous, whole);
+      else if (spoken) found.push(spoken);
     }
   }
   return found;

@@ -26,6 +26,7 @@ const PORT_RANGE = '端口必须在 1-65535 之间';
 export function normalizeProxyAddress(value: unknown): ProxyAddress {
   const text = plainAddress(String(value ?? '')).trim();
   if (!text) return { valid: false, error: '代理地址不能为空' };
+  if (/^socks/i.test(text)) return { valid: false, error: '用不了 SOCKS 代理，请填代理软件的 HTTP 端口' };
   const [prefix = '', typed] = /^(https?):\/\//i.exec(text) ?? [];
   const scheme = typed?.toLowerCase() === 'https' ? 'https' : 'http';
   const host = text

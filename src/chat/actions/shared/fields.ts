@@ -1,7 +1,7 @@
 import { readTime, timeIn } from '../../../base/data/shared/clock-times';
 import { localDateStr } from '../../../base/data/shared/dates';
 import { roundTo } from '../../../base/data/shared/numbers';
-import type { JsonRecord } from '../../../base/data/shared/objects';
+import { type JsonRecord, ownValue } from '../../../base/data/shared/objects';
 import { type Expected, QUANTITIES, readQuantity } from '../../../base/data/shared/quantities';
 import { type Calendar, type SpokenDays, spokenDay, spokenDays } from '../../../base/data/shared/spoken-days';
 import { festivalsAround } from '../../../life/calendar/shared/festivals';
@@ -57,9 +57,11 @@ export function newText(value: unknown): string | undefined {
   return saidIn(text) ? text : undefined;
 }
 
+const ENGLISH_DAYS: Readonly<Record<string, string>> = { today: '今天', tomorrow: '明天', yesterday: '昨天' };
+
 /** The only days that a field speaks of, as people and models write them. A day named in words counts from `now`. null: none. */
 export function daysOf(value: unknown, now: Date, leans: Calendar['leans']): Pick<SpokenDays, 'from' | 'to'> | null {
-  const text = saidIn(value);
+  const text = saidIn(value).replace(/^\w+/, (word) => ownValue(ENGLISH_DAYS, word.toLowerCase()) ?? word);
   if (!text) return null;
   const today = localDateStr(now);
   const calendar = { today, leans, festivals: festivalsAround(today) };
@@ -82,13 +84,11 @@ export function knownDayOf(value: unknown, now: Date): Day | null {
 /** "下周" and "月底" leave time until their end. */
 export const dueDayOf = (value: unknown, now: Date): Day | null => daysOf(value, now, 'future')?.to ?? null;
 
-/** The time of a field, or the one that stands in that of the day: "明天下午3点". */
-export function clockOf(value: unknown, day: unknown): Clock | null {
+/** The time of a field, or the one that stands in that of the day: "明天下午3点". undefined: not understood. */
+export function clockOf(value: unknown, day: unknown): Clock | null | undefined {
   const text = saidIn(value);
   if (!text) return timeIn(trimmedText(day))?.time ?? null;
-  const time = readTime(text).value ?? timeIn(text)?.time;
-  if (!time) throw new Refusal('时间看不懂');
-  return time;
+  return readTime(text).value ?? timeIn(text)?.time ?? undefined;
 }
 
 /** An amount, in the unit that it or its own field names. null: not understood. */

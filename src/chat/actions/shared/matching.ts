@@ -50,13 +50,18 @@ const oneLine = (text: unknown): string => trimmedText(text).replace(/\s+/g, ' '
 /** Models copy a name as they were told it: with the quotes around, and cut where it is long. */
 const asTold = (name: string): string => name.replace(/^[「“"](.*)[」”"]$/, '$1').replace(/(?:…|\.{3})$/, '');
 
+/** Nor what the data tells behind a name: "看牙（15:30 每月）", "午饭 ¥20（12月14日）". */
+const withoutDetails = (name: string): string => name.replace(/(?: ¥[\d.,]+)?(?:（[^（）]*）)?$/, '');
+
 /** The records of that very name, else those whose name holds it. One character would match far too much. */
 export function namedBy<T>(word: unknown, records: readonly T[], nameOf: (record: T) => unknown): T[] {
   const name = asTold(oneLine(word));
   const same = records.filter((record) => name && [name, oneLine(word)].includes(oneLine(nameOf(record))));
   if (same.length > 0) return same;
   if (name.length < 2) throw new Refusal('没说清楚是哪一条');
-  return records.filter((record) => oneLine(nameOf(record)).includes(name));
+  const holding = records.filter((record) => oneLine(nameOf(record)).includes(name));
+  const plain = withoutDetails(name);
+  return holding.length > 0 || plain === name ? holding : namedBy(plain, records, nameOf);
 }
 
 /**

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -34,6 +34,15 @@ test('a text edited by hand is cut for use, not in its file', () => {
 test('a text of an older editor on Windows is read as it was written', () => {
   writeFileSync(file, Buffer.from('cbb5bbb0bcf2b6cc', 'hex'));
   expect(loadPersona(folder)).toEqual({ ok: true, content: '说话简短', isDefault: false });
+});
+
+test('line ends of Windows are those of a field, and a link stays one', () => {
+  const elsewhere = join(folder, 'notes.md');
+  writeFileSync(elsewhere, '你像船长。\r\n说话要短。\r\n');
+  symlinkSync(elsewhere, file);
+  expect(loadPersona(folder).content).toBe('你像船长。\n说话要短。');
+  savePersona(folder, '你像水手。');
+  expect(readFileSync(elsewhere, 'utf8')).toBe('你像水手。\n');
 });
 
 test('what cannot be read says so, and stays as it is', () => {

@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { replaceFileSync } from '../../../base/files/main/atomic';
+import { resolveRealPath } from '../../../base/files/main/real-path';
 import { readUserText } from '../../../base/files/main/user-text';
 import type { MainContext } from '../../../shell/start/main/context';
 import { addedSince, DEFAULT_PERSONA, normalizePersonaText, validatePersonaSave } from '../shared/persona';
@@ -44,7 +45,9 @@ export function savePersona(
   const { text } = checked;
   try {
     const added = typeof seen === 'string' ? addedSince(seen, readPersona(userData) ?? '', text) : '';
-    replaceFileSync(personaPath(userData), `${[text, added].filter(Boolean).join('\n\n')}\n`);
+    const path = personaPath(userData);
+    // The user may keep it elsewhere, with a link to it here.
+    replaceFileSync(resolveRealPath(path) ?? path, `${[text, added].filter(Boolean).join('\n\n')}\n`);
     return { ok: true, ...(added && { added }) };
   } catch (error) {
     return { ok: false, error: `保存失败：${errorMessage(error)}` };

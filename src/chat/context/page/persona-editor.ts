@@ -48,16 +48,27 @@ function fillWith(field: HTMLTextAreaElement, text: string): void {
   field.value = text;
 }
 
+let saves: Promise<void> = Promise.resolve();
+
+/** One save after the other: each has to know what the one before has left in the file. */
+function inTurn(save: () => Promise<void>): void {
+  saves = saves.then(save);
+}
+
 function saveTyped(): void {
-  const field = editor();
-  if (field && seen !== null && field.value.trim() !== seen) void save(field.value, '已保存', '保存失败', seen);
+  inTurn(async () => {
+    const field = editor();
+    if (field && seen !== null && field.value.trim() !== seen) await save(field.value, '已保存', '保存失败', seen);
+  });
 }
 
 async function restoreDefault(): Promise<void> {
   const field = editor();
   if (!field || !(await showConfirm('恢复默认人格？你自定义的人格内容将被覆盖。', '恢复默认'))) return;
   autosave.cancel();
-  if (await save(DEFAULT_PERSONA, '已恢复默认', '恢复失败')) fillWith(field, DEFAULT_PERSONA);
+  inTurn(async () => {
+    if (await save(DEFAULT_PERSONA, '已恢复默认', '恢复失败')) fillWith(field, DEFAULT_PERSONA);
+  });
 }
 
 async function save(text: string, done: string, failed: string, known?: string): Promise<boolean> {

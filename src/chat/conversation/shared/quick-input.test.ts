@@ -46,6 +46,8 @@ test.each<[string, string | null, string?, number?, string?, string?]>([
   ['付了房租2800押金500', null],
   ['Netflix 会员 $15', null],
   ['每周五写周报', null],
+  ['花了20买奶茶', null],
+  ['交了房租', null],
   ['明天15:00-16:00开会', null],
 ])('@quick %s is a %s', (entry, txn_type, category, amount, note, date = '2026-01-31') => {
   const transaction = { type: 'add_transaction', txn_type, category, amount, note, date };

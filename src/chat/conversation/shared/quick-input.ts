@@ -31,6 +31,8 @@ const CATEGORIES: readonly Category[] = [
 const TASK_VERBS = /交|完成|做|写|买|去|开会|提交|整理|复习|打电话/;
 /** Of these, what costs nothing: "打电话 10086" and "整理照片 2026" are no sums. */
 const UNPAID = /完成|写|开会|提交|整理|复习|打电话/;
+/** "交了房租" and "花了20买奶茶" are no longer to be done. */
+const DONE = /(?:[花付交做写买去]|完成|提交|整理|复习)了/;
 /** "每周五写周报" is more than one task, and "2小时后开会" and "过几天" need more than a calendar. */
 const OPEN = /每(?:天|日|晚|早|个?月|年|周|星期|礼拜)|(?:小时|分钟|钟头|刻钟)[之以]?后|过几天/;
 
@@ -148,6 +150,6 @@ function parseTask(entry: string, now: Date): ChatAction[] | null {
   const { days, time, rest: text = '', isOpen } = momentOf(entry, now, 'future') ?? {};
   const dueDate = days?.to ?? localDateStr(now);
   const isTask = time || TASK_VERBS.test(text) || bookingIn(text);
-  if (!text || !isTask || isOpen || OPEN.test(entry) || dueDate < localDateStr(now)) return null;
+  if (!text || !isTask || isOpen || OPEN.test(entry) || DONE.test(text) || dueDate < localDateStr(now)) return null;
   return [{ type: 'add_task', text, period: 'daily', dueDate, ...(time && { time }) }];
 }

@@ -107,7 +107,9 @@ function transactionsToDelete(action: ChatAction, now: Date): [TransactionRecord
 function budgetMonth({ month, category, period }: ChatAction, now: Date): string {
   if (saidIn(category)) throw new Refusal('预算只能按整个月来设，还不能单给某一类设');
   if (saidIn(period) && !/月|month/i.test(saidIn(period))) throw new Refusal('预算只能按整个月来设');
-  return (daysOf(month, now, 'future')?.to ?? localDateStr(now)).slice(0, 7);
+  const { from, to } = daysOf(month, now, 'future') ?? { from: localDateStr(now), to: localDateStr(now) };
+  if (from.slice(0, 7) !== to.slice(0, 7)) throw new Refusal('预算要一个月一个月地设');
+  return to.slice(0, 7);
 }
 
 export const moneyKinds = {

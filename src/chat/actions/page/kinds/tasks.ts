@@ -25,7 +25,10 @@ const BATCHES = new Map<unknown, readonly [name: string, days: number | null]>([
   ['mark_all_done', ['全部标记完成', null]],
 ]);
 
-type NewTask = Pick<TaskRecord, 'text' | 'dueDate' | 'time' | 'priority' | 'repeat'> & { period: Period };
+type NewTask = Pick<TaskRecord, 'text' | 'dueDate' | 'time' | 'priority' | 'repeat'> & {
+  period: Period;
+  leftOut: string[];
+};
 
 /** The list to which an action adds, unless an item names its own. */
 const periodOf = ({ period }: JsonRecord): Period => periodIn(period) ?? 'daily';
@@ -34,13 +37,15 @@ function newTask(fields: JsonRecord, now: Date): NewTask {
   const text = textUnder(fields, 'text', FIELDS).trim();
   if (!text) throw new Refusal('没说要做什么');
   const day = fields.dueDate ?? fields.date;
+  const time = clockOf(fields.time, day);
   return {
     text,
     period: periodOf(fields),
     dueDate: dueDayOf(day, now),
-    time: clockOf(fields.time, day),
+    time: time ?? null,
     priority: keyNamed(PRIORITIES, fields.priority) ?? null,
     repeat: repeatOf(fields.repeat),
+    leftOut: time === undefined ? [`「${trimmedText(fields.time)}」没说清是几点，时间先空着`] : [],
   };
 }
 
@@ -161,7 +166,7 @@ export const taskKinds = {
               details: tasks.map((task) => `${nameOf(task)} ${timeOf(task, now)}`),
             }
           : { line: nameOf(first), details: [timeOf(first, now)] };
-      return { ...said, leftOut, act: () => add(tasks) };
+      return { ...said, leftOut: [...tasks.flatMap((task) => task.leftOut), ...leftOut], act: () => add(tasks) };
     },
   },
   complete_task: {
