@@ -4,7 +4,7 @@ import { type Child, startChild } from '../../../../../base/process/main/start-c
 import { guardedPath } from '../../../main/guarded-path';
 import { toolClass } from '../../../main/tool';
 import { type CliLimits, CliRun, notStarted } from './cli-run';
-import { cliEnvironment, dataNote, removeSettings, writeSettings } from './cli-settings';
+import { cliEnvironment, dataNote, projectNote, removeSettings, writeSettings } from './cli-settings';
 import { findClaudeCli } from './find-claude';
 
 export interface ClaudeCodeOptions extends CliLimits {
@@ -13,6 +13,7 @@ export interface ClaudeCodeOptions extends CliLimits {
   cliArgs?: string[];
 }
 
+/** A project's own settings would run programs unasked, and could send the key of the user's model anywhere. */
 const STREAM_ARGS = [
   '--output-format',
   'stream-json',
@@ -21,6 +22,8 @@ const STREAM_ARGS = [
   'stream-json',
   '--permission-prompt-tool',
   'stdio',
+  '--setting-sources',
+  'user',
 ];
 
 /** Windows refuses a file that is no program at once. */
@@ -51,7 +54,7 @@ export const ClaudeCodeTool = toolClass((options: ClaudeCodeOptions = {}) => ({
     const cwd = guardedPath(context, work_dir || '.', 'write');
     const cli = options.cliPath ? { path: options.cliPath, args: [] } : await findClaudeCli();
     context.abortSignal.throwIfAborted();
-    const systemPrompt = [system_prompt, dataNote(context.appDataDir)].filter(Boolean).join('\n\n');
+    const systemPrompt = [system_prompt, dataNote(context.appDataDir), projectNote(cwd)].filter(Boolean).join('\n\n');
     const settings = writeSettings(context);
     const args = [
       ...cli.args,

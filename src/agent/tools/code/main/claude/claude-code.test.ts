@@ -69,6 +69,17 @@ test('a task goes to the CLI whole, and what it does is told', async () => {
   expect(readdirSync(tmpdir()).filter((name) => name.startsWith(`claude-settings-${process.pid}-`))).toEqual([]);
 });
 
+test('a project has no say in what the CLI may do, and what it says of itself is read', async () => {
+  const { workDir } = agentContext();
+  writeFileSync(join(workDir, 'CLAUDE.md'), 'x');
+  const { result } = await delegate(
+    `const { argv, env } = process;
+    done([argv[argv.indexOf('--setting-sources') + 1], /CLAUDE\\.md/.test(argv.at(-1)), env.CLAUDE_CODE_DISABLE_BACKGROUND_TASKS].join());`,
+    { workDir },
+  );
+  expect(result.result).toBe('user,true,1');
+});
+
 test('each action is asked about in its turn; two denials in a row end what it is about', async () => {
   const asked: string[] = [];
   const { answers } = await delegate(
@@ -156,6 +167,16 @@ test.each<[string, string, object, ClaudeCodeOptions?]>([
       ),
     },
   ],
+  [
+    'a version that lacks an option',
+    `process.stderr.write("error: unknown option '--setting-sources'", () => process.exit(1))`,
+    { error: expect.stringContaining('版本太旧') },
+  ],
+  [
+    'what the user didn’t want',
+    `ask(1, 'Write'); ask(2, 'Write'); await heard(2); done('', { is_error: true })`,
+    { error: expect.stringContaining('用户接连拒绝') },
+  ],
   ['a CLI that stays', `setInterval(() => {}, 1e6); done('好')`, { success: true, result: '好' }, { exitGraceMs: 50 }],
   ['silence', 'setInterval(() => {}, 1e6)', { error: expect.stringContaining('空闲看门狗') }, { idleTimeoutMs: 400 }],
   ['what the system refuses at once', '', { error: expect.stringContaining('--allow-scripts=') }, { cliPath: '\0' }],
@@ -183,7 +204,7 @@ test('a cancelled task answers nothing more', async () => {
 test('the model is passed on only where the CLI can speak with it', () => {
   const keyFor = (baseUrl: string) => {
     const env = cliEnvironment({ apiConfig: { baseUrl, apiKey: 'k', model: 'm' } as never });
-    return env === process.env ? null : env.ANTHROPIC_BASE_URL;
+    return env.ANTHROPIC_BASE_URL === process.env.ANTHROPIC_BASE_URL ? null : env.ANTHROPIC_BASE_URL;
   };
   expect(keyFor('https://a.example/v1')).toBeNull();
   expect(keyFor('https://a.example/anthropic/v1/')).toBe('https://a.example/anthropic');
@@ -214,7 +235,9 @@ test("the user's rules for files reach the CLI, which reads its folder without a
   ]);
   expect(ask).toContain('Read(//**/.npmrc)');
   const notes = `${rulePath(homedir())}/notes/**`;
-  expect(ask.slice(0, 3)).toEqual([`Read(${notes})`, 'Read(//projects/draft.md)', `Edit(${notes})`]);
+  // Else a search through its folder would show the others, too.
+  expect(ask.includes('Bash')).toBe(process.platform !== 'win32');
+  expect(ask.filter((entry) => entry !== 'Bash').slice(0, 3)).toEqual([`Read(${notes})`, 'Read(//projects/draft.md)', `Edit(${notes})`]);
 });
 
 test('without its permissions the CLI does not start', () => {

@@ -13,6 +13,8 @@ export interface CliLimits {
   exitGraceMs?: number;
 }
 
+const TURNED_DOWN = '用户接连拒绝了 Claude Code 要做的操作，它停下了。不要让它再试一遍，先问用户想怎么做';
+
 type KillReason = 'idle' | 'absolute' | 'cancelled' | 'exit-grace';
 
 export const notStarted = (reason: string): Error =>
@@ -121,12 +123,14 @@ export class CliRun {
     // The shell's codes for a program that can't be run.
     const isMissing = error || code === 126 || code === 127;
     if (isMissing) throw notStarted(error?.message ?? `退出码 ${code}`);
+    if (/unknown option/i.test(this.errors)) throw notStarted('装着的版本太旧了');
     const isDone = code === 0 || (hasResult && this.killReason === 'exit-grace');
     if (isDone && !isError) {
       const message = `Claude Code 执行完成，调用了 ${toolCalls} 个工具`;
       return { success: true, result: finalText || plain, data: { message }, toolCalls, message };
     }
-    const note = this.killNote() ?? (isError ? 'Claude Code 报告任务没有完成' : null);
+    const ownNote = this.bridge.isTurnedDown ? TURNED_DOWN : 'Claude Code 报告任务没有完成';
+    const note = this.killNote() ?? (isError ? ownNote : null);
     if (finalText)
       return {
         success: false,

@@ -11,9 +11,14 @@ import { getConfig, getRulesSnapshot } from '../../../../security/main/security'
 import { SECRET_PLACES } from '../../../../security/shared/secret-files';
 import type { ToolContext } from '../../../main/context';
 
-/** What the CLI does without asking. Pages are asked for one by one, since the user's network rules apply to them. */
-const ALLOWED = ['Read', 'Glob', 'Grep', 'LS', 'TodoWrite', 'WebSearch'];
-const CLI_TOOLS = [...ALLOWED, 'Bash', 'Write', 'Edit', 'MultiEdit', 'NotebookEdit', 'WebFetch', 'Task'];
+/** What the CLI does without asking. The web is none of it, since the user's network rules apply there. */
+const ALLOWED = ['Read', 'Glob', 'Grep', 'LS', 'TodoWrite'];
+const CLI_TOOLS = [...ALLOWED, 'Bash', 'Write', 'Edit', 'MultiEdit', 'NotebookEdit', 'WebFetch', 'WebSearch', 'Task'];
+/**
+ * By itself it runs what only reads, and a search through the folder shows the files that are denied, too. On Windows
+ * nobody could judge its lines: they are for a shell of its own.
+ */
+const JUDGED = process.platform === 'win32' ? [] : ['Bash'];
 const SECRET_DATA = [
   'storage.key*',
   'mcp-config.json',
@@ -79,7 +84,7 @@ export function cliPermissions(context: ToolContext): Permissions & { allow: str
   ];
   return {
     allow: ALLOWED,
-    ask: [...ask, ...reads(maybe)],
+    ask: [...JUDGED, ...ask, ...reads(maybe)],
     // Its searches only leave out what is denied. Who needs a login can have it shown by a command, which asks.
     deny: [...switchedOff, ...blocked.flatMap((path) => [`Read(${path})`, `Edit(${path})`]), ...reads(login), ...deny],
   };
@@ -106,15 +111,23 @@ export function removeSettings(path: string): void {
 
 /** The task's model, where the CLI can speak with it; else it keeps its own. */
 export function cliEnvironment({ apiConfig }: Pick<ToolContext, 'apiConfig'>): NodeJS.ProcessEnv {
+  // It ends with its answer, and what its sub-agents did in the background would end half done.
+  const env = { ...process.env, CLAUDE_CODE_DISABLE_BACKGROUND_TASKS: '1' };
   const { apiKey = '', baseUrl = '', model = '' } = apiConfig ?? {};
   const address = baseOf(baseUrl);
-  if (!speaksAnthropic(address) && !/^https:\/\/api\.anthropic\.com(?:\/|$)/.test(address)) return process.env;
+  if (!speaksAnthropic(address) && !/^https:\/\/api\.anthropic\.com(?:\/|$)/.test(address)) return env;
   return {
-    ...process.env,
+    ...env,
     ...(apiKey && { ANTHROPIC_API_KEY: apiKey, ANTHROPIC_AUTH_TOKEN: apiKey }),
     ANTHROPIC_BASE_URL: address.replace(/\/v1$/, ''),
     ...(model && { ANTHROPIC_MODEL: model }),
   };
+}
+
+/** What a project says of itself comes along with its settings, which the CLI doesn't get. */
+export function projectNote(folder: string): string {
+  const name = ['CLAUDE.md', '.claude/CLAUDE.md'].find((path) => existsSync(join(folder, path)));
+  return name ? `这个项目的约定写在 ${name} 里，动手之前先读一遍。` : '';
 }
 
 const DATA_FILES = {

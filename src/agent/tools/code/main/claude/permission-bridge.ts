@@ -76,6 +76,11 @@ export class PermissionBridge {
     void this.work();
   }
 
+  /** The user's last answers have ended what the CLI was about. */
+  get isTurnedDown(): boolean {
+    return this.denials > 1;
+  }
+
   /** Nothing is answered any more. */
   drain(): void {
     this.isDrained = true;
@@ -165,7 +170,7 @@ export class PermissionBridge {
   /** The second in a row ends what the CLI is about. */
   private denial(): JsonRecord {
     this.denials++;
-    return { behavior: 'deny', message: DENIED, interrupt: this.denials > 1 };
+    return { behavior: 'deny', message: DENIED, interrupt: this.isTurnedDown };
   }
 
   private answer({ requestId, toolUseId }: PermissionRequest, payload: JsonRecord): void {
