@@ -235,9 +235,13 @@ test("the user's rules for files reach the CLI, which reads its folder without a
   ]);
   expect(ask).toContain('Read(//**/.npmrc)');
   const notes = `${rulePath(homedir())}/notes/**`;
-  // Else a search through its folder would show the others, too.
-  expect(ask.includes('Bash')).toBe(process.platform !== 'win32');
-  expect(ask.filter((entry) => entry !== 'Bash').slice(0, 3)).toEqual([`Read(${notes})`, 'Read(//projects/draft.md)', `Edit(${notes})`]);
+  // Whatever else the user has allowed it.
+  expect(ask).toEqual(expect.arrayContaining(['Write', 'WebFetch', ...(process.platform === 'win32' ? [] : ['Bash'])]));
+  expect(ask.filter((entry) => entry.includes('(')).slice(0, 3)).toEqual([
+    `Read(${notes})`,
+    'Read(//projects/draft.md)',
+    `Edit(${notes})`,
+  ]);
 });
 
 test('without its permissions the CLI does not start', () => {

@@ -15,10 +15,18 @@ import type { ToolContext } from '../../../main/context';
 const ALLOWED = ['Read', 'Glob', 'Grep', 'LS', 'TodoWrite'];
 const CLI_TOOLS = [...ALLOWED, 'Bash', 'Write', 'Edit', 'MultiEdit', 'NotebookEdit', 'WebFetch', 'WebSearch', 'Task'];
 /**
- * By itself it runs what only reads, and a search through the folder shows the files that are denied, too. On Windows
- * nobody could judge its lines: they are for a shell of its own.
+ * What it asks about whatever the user allows it elsewhere: here the rules and copies of the agent's own tools apply. Its
+ * commands, too, since a search through the folder shows what is denied. On Windows nobody could judge them: they are for
+ * a shell of its own.
  */
-const JUDGED = process.platform === 'win32' ? [] : ['Bash'];
+const JUDGED = [
+  'Write',
+  'Edit',
+  'NotebookEdit',
+  'WebFetch',
+  'WebSearch',
+  ...(process.platform === 'win32' ? [] : ['Bash']),
+];
 const SECRET_DATA = [
   'storage.key*',
   'mcp-config.json',
@@ -94,7 +102,10 @@ export function cliPermissions(context: ToolContext): Permissions & { allow: str
 export function writeSettings(context: ToolContext): string {
   const path = join(tmpdir(), `claude-settings-${process.pid}-${Date.now()}.json`);
   try {
-    writeFileSync(path, JSON.stringify({ permissions: cliPermissions(context) }), { flag: 'wx', mode: 0o600 });
+    writeFileSync(path, JSON.stringify({ permissions: { defaultMode: 'default', ...cliPermissions(context) } }), {
+      flag: 'wx',
+      mode: 0o600,
+    });
     return path;
   } catch (error) {
     throw new Error(`Claude Code 没有启动：它的权限设置没能写下（${errorMessage(error)}）`);
