@@ -59,17 +59,23 @@ export class Locations {
 
   private async geocode({ city, province }: ChosenPlace): Promise<Location | null> {
     const hits = await this.placesNamed(city);
+    if (!hits) return null;
     const home = province.replace(/[省市]$/, '');
     const local = hits.find(({ admin1 }) => trimmed(admin1).startsWith(home));
-    // Many districts share their name with a place elsewhere: the weather of their own city is the nearer one.
-    if (!local && city !== home && MUNICIPALITIES.includes(province)) return this.geocode({ city: home, province });
+    // Some places aren't known by their short name, and many districts share theirs with a place elsewhere: the weather of
+    // their own province or city is the nearer one.
+    const isElsewhere = hits.length === 0 || MUNICIPALITIES.includes(province);
+    if (!local && home && city !== home && isElsewhere) return this.geocode({ city: home, province });
     const hit = local ?? hits[0];
     return normalizeGeo({ ...hit, city: hit?.name }, city);
   }
 
-  private async placesNamed(name: string): Promise<JsonRecord[]> {
+  /** null: nobody answers. */
+  private async placesNamed(name: string): Promise<JsonRecord[] | null> {
     const query = `name=${encodeURIComponent(name)}&count=10&language=zh`;
-    const { results } = recordOf(await this.getJson(`${SERVICES.geocoding}?${query}`, GEOCODING_MS));
+    const answer = await this.getJson(`${SERVICES.geocoding}?${query}`, GEOCODING_MS);
+    if (answer === null) return null;
+    const { results } = recordOf(answer);
     return Array.isArray(results) ? results.filter(isRecord) : [];
   }
 
@@ -84,7 +90,7 @@ export class Locations {
 
   private async chineseName({ city, latitude, longitude }: Location): Promise<string> {
     if (!city || holdsChinese(city)) return city || NAMELESS;
-    const places = (await this.placesNamed(city)).map((hit) => normalizeGeo({ ...hit, city: hit.name }));
+    const places = ((await this.placesNamed(city)) ?? []).map((hit) => normalizeGeo({ ...hit, city: hit.name }));
     const isHere = (place: Location | null): boolean =>
       place !== null &&
       holdsChinese(place.city) &&

@@ -154,6 +154,16 @@ test('a district that is known elsewhere only has the weather of its own city', 
   expect(asked.find((url) => url.includes('forecast'))).toContain('latitude=39.1');
 });
 
+test('a place that isn’t known by its short name has the weather of its province', async () => {
+  answers['geocoding-api'] = (url) =>
+    url.searchParams.get('name') === '贵州' ? { results: [{ name: '贵州', latitude: 26.6, longitude: 106.7 }] } : {};
+  const from = service();
+  expect((await ask({ city: '黔西南', province: '贵州省' }, from)).data?.city).toBe('贵州');
+  // Silence doesn't mean that.
+  answers['geocoding-api'] = (url) => (url.searchParams.get('name') === '遵义' ? 503 : { results: [{ name: '贵州' }] });
+  expect((await ask({ city: '遵义', province: '贵州省' }, from)).data?.city).toBe('上海');
+});
+
 test('the place of the address stands in for a city that no service knows, under its own name and only then', async () => {
   answers['geocoding-api'] = null;
   answers.freeipapi = { success: false, latitude: 1, longitude: 1 };
