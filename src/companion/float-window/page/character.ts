@@ -1,3 +1,4 @@
+import { steadyNow } from '../../../base/data/shared/steady-time';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { AppearanceSpec, Ms } from '../../../shell/store/shared/records';
@@ -49,12 +50,12 @@ export class Character {
   }
 
   get isResting(): boolean {
-    return Date.now() - this.lastReaction < REST_MS;
+    return steadyNow() - this.lastReaction < REST_MS;
   }
 
   /** What is shown now holds the next reaction back. */
   mark(): void {
-    this.lastReaction = Date.now();
+    this.lastReaction = steadyNow();
   }
 
   show(face: EmotionId): void {

@@ -175,6 +175,17 @@ test('a placard that comes while another makes room for the next leaves that its
   news(8500);
 });
 
+test('a clock that is put right makes it neither deaf nor dull', () => {
+  const poke = (): string[] => {
+    for (const type of ['pointerdown', 'pointerup']) press(type);
+    click();
+    return news(2000);
+  };
+  const before = poke();
+  vi.setSystemTime(Date.now() - 8 * 3_600_000);
+  expect(poke()).toEqual(before);
+});
+
 test('it greets nobody while any task runs', () => {
   for (const taskId of ['one', 'other']) tell('agent-progress', { type: 'start', taskId });
   tell('agent-progress', { type: 'error', taskId: 'one' });

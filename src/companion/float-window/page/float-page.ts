@@ -1,3 +1,4 @@
+import { steadyNow } from '../../../base/data/shared/steady-time';
 import { byId, el } from '../../../base/dom/page/elements';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import type { PageBridge } from '../../../shell/bridge/shared/page-bridge';
@@ -40,10 +41,11 @@ export class FloatPage {
   private readonly gestures: Gestures;
   private readonly placard: Placard;
   private readonly hover = new FloatHover();
-  private readonly theater = new FloatTheater(Date.now(), Math.random);
+  private readonly theater = new FloatTheater(steadyNow(), Math.random);
   private hat: SVGElement | null = null;
 
   constructor(private readonly element: HTMLElement) {
+    this.theater.dateOf = () => new Date();
     this.placard = new Placard(element, () => this.character.show('35'));
     const body = element.appendChild(el('div', { class: 'float-body' }));
     this.character = new Character(body);
@@ -204,7 +206,7 @@ export class FloatPage {
   }
 
   private playScene(): void {
-    const scene = this.theater.check(Date.now(), this.situation.behavior, this.stage);
+    const scene = this.theater.check(steadyNow(), this.situation.behavior, this.stage);
     if (scene) this.character.play(scene);
   }
 }

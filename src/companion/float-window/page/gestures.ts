@@ -1,3 +1,4 @@
+import { steadyNow } from '../../../base/data/shared/steady-time';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import type { Ms } from '../../../shell/store/shared/records';
 import { ClickCounter, RUN_GAP } from '../../pet/shared/clicks';
@@ -23,7 +24,7 @@ export class Gestures {
   ) {}
 
   click(): void {
-    const place = this.clicks.click(Date.now());
+    const place = this.clicks.click(steadyNow());
     clearTimeout(this.pending);
     if (place === 'flurry') {
       this.clicks.endRun();
@@ -87,7 +88,7 @@ export class Gestures {
 
   /** False: the last time was too short a while ago. */
   private lock(name: string, ms: Ms): boolean {
-    const now = Date.now();
+    const now = steadyNow();
     if (now < (this.lockedUntil.get(name) ?? 0)) return false;
     this.lockedUntil.set(name, now + ms);
     return true;

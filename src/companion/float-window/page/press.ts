@@ -1,3 +1,4 @@
+import { steadyNow } from '../../../base/data/shared/steady-time';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import type { Ms } from '../../../shell/store/shared/records';
 
@@ -63,7 +64,7 @@ export function watchPresses(element: HTMLElement, holder: Holder): void {
     element.classList.remove('is-carried');
     holder.onPress(false);
     if (isHeld) holder.onDrop();
-    if (isHeld || isMoved) noClickUntil = Date.now() + NO_CLICK_MS;
+    if (isHeld || isMoved) noClickUntil = steadyNow() + NO_CLICK_MS;
     tell('dragend');
   };
 
@@ -72,6 +73,6 @@ export function watchPresses(element: HTMLElement, holder: Holder): void {
   // The system's menu may keep the release to itself, as after Ctrl and a click on macOS.
   for (const name of ['pointerup', 'pointercancel', 'contextmenu'] as const) window.addEventListener(name, end, true);
   element.addEventListener('click', () => {
-    if (Date.now() >= noClickUntil) holder.onClick();
+    if (steadyNow() >= noClickUntil) holder.onClick();
   });
 }

@@ -1,3 +1,4 @@
+import { steadyNow } from '../../../base/data/shared/steady-time';
 import type { FloatBehavior, Ms } from '../../../shell/store/shared/records';
 import { GAZE_REACH } from '../shared/gaze';
 import { FloatHover, HOVER } from '../shared/hover';
@@ -9,7 +10,7 @@ type Clock = () => Ms;
 /** How the pointer is understood, for whoever tries it out in the developer tools. Without a clock, the real one counts. */
 export const hoverProbe = (hover: FloatHover) => ({
   setNow: (clock?: Clock) => {
-    hover.now = clock ?? Date.now;
+    hover.now = clock ?? steadyNow;
   },
   reset: () => void Object.assign(hover, new FloatHover(), { now: hover.now }),
   analyze: () => hover.analyze(),
@@ -30,10 +31,10 @@ export function theaterProbe({ theater, situation, stage, show, check }: House) 
   const change = (part: Partial<FloatBehavior>): void => {
     situation.behavior = { ...situation.behavior, ...part };
   };
-  const hourCount = (): number => theater.hourCount(Date.now());
+  const hourCount = (): number => theater.hourCount(steadyNow());
   return {
     forcePlay: (bucket: Bucket): string | null => {
-      const scene = theater.play(Date.now(), bucket, stage());
+      const scene = theater.play(steadyNow(), bucket, stage());
       if (scene) show(scene);
       return scene?.face ?? null;
     },
@@ -43,12 +44,12 @@ export function theaterProbe({ theater, situation, stage, show, check }: House) 
     },
     reset: () => theater.reset(),
     setNow: (clock?: Clock) => {
-      theater.dateOf = (now) => new Date(clock?.() ?? now);
+      theater.dateOf = () => new Date(clock?.() ?? Date.now());
     },
     setLiveliness: (liveliness: FloatBehavior['liveliness']) => change({ liveliness }),
     setEnabled: (on: boolean) => change({ theater: on }),
     setTimeAware: (on: boolean) => change({ timeAware: on }),
-    bucketNow: () => sceneTime(theater.dateOf(Date.now()), stage().isBusy),
+    bucketNow: () => sceneTime(theater.dateOf(steadyNow()), stage().isBusy),
     buckets: () => SCENES,
     calmIds: () => ['02', '35', '32', '30', '04', '06'],
     hourCount,

@@ -1,3 +1,4 @@
+import { steadyNow } from '../../../base/data/shared/steady-time';
 import type { FloatBehavior, Ms } from '../../../shell/store/shared/records';
 import { countStrokes, LEAST_STROKE } from '../../pet/shared/pointer-strokes';
 import { GLANCE, GREET, type Reaction, TANTRUM, TEASED } from './reactions';
@@ -37,7 +38,7 @@ export class FloatHover {
   private lastTeaseAt: Ms = 0;
   private teases: Ms[] = [];
   private annoyUntil: Ms = 0;
-  now: () => Ms = Date.now;
+  now: () => Ms = steadyNow;
 
   /** Each `x`, `y` is the pointer's offset from the character's middle. A reaction that may not play now is dropped. */
   move(sample: Sample, distance: number, on: FloatBehavior['interact'], mayPlay: () => boolean): Reaction | null {

@@ -1,3 +1,4 @@
+import { steadyNow } from '../../../base/data/shared/steady-time';
 import { byId } from '../../../base/dom/page/elements';
 import type { Ms } from '../../../shell/store/shared/records';
 import type { Mate } from '../../engine/page/api';
@@ -30,7 +31,7 @@ const effectTimers = new Map<string, Timer>();
 
 export const petElement = (): HTMLElement | null => byId('pet-page-avatar-stage');
 const isAsleep = (mate: Mate): boolean => mate.emotionId === ASLEEP;
-const isResting = (): boolean => Date.now() - lastGesture < REST_MS;
+const isResting = (): boolean => steadyNow() - lastGesture < REST_MS;
 
 const calmDown = (ms: number): void => faceLater(CALM, ms, settle);
 
@@ -49,7 +50,7 @@ interface Act {
 }
 
 function perform(mate: Mate, { emotion, antic, lasts, marks }: Act): void {
-  if (marks !== false) lastGesture = Date.now();
+  if (marks !== false) lastGesture = steadyNow();
   if (emotion) mate.setEmotion(emotion);
   if (antic) mate.antic(antic);
   mate.keepAlive();
@@ -68,7 +69,7 @@ function playEffect(name: string, ms: number): void {
 
 /** Woken by a poke it glares, and sleeps on. */
 function glare(mate: Mate): void {
-  lastGesture = Date.now();
+  lastGesture = steadyNow();
   mate.setEmotion('01');
   faceLater('03', 800, () => faceLater(ASLEEP, 900));
 }
@@ -98,8 +99,8 @@ function pat(): void {
 
 function flip(): void {
   const mate = pageMate();
-  if (!mate || Date.now() < flipLockedUntil) return;
-  flipLockedUntil = Date.now() + FLIP_LOCK_MS;
+  if (!mate || steadyNow() < flipLockedUntil) return;
+  flipLockedUntil = steadyNow() + FLIP_LOCK_MS;
   perform(mate, { emotion: '21', antic: 'shiver', lasts: 2200 });
   playEffect('pet-flip-shake', 900);
 }
@@ -108,15 +109,15 @@ export function giveCandy(): void {
   clearTimeout(pendingClick);
   clicks.endRun();
   const mate = pageMate();
-  if (!mate || isResting() || Date.now() < candyLockedUntil) return;
-  candyLockedUntil = Date.now() + CANDY_LOCK_MS;
+  if (!mate || isResting() || steadyNow() < candyLockedUntil) return;
+  candyLockedUntil = steadyNow() + CANDY_LOCK_MS;
   perform(mate, { emotion: '98', lasts: 2400 });
 }
 
 export function lift(): void {
   const mate = pageMate();
   if (!mate) return;
-  lastGesture = Date.now();
+  lastGesture = steadyNow();
   clearTimeout(pendingDizzy);
   keepFace();
   mate.setEmotion('34');
@@ -141,7 +142,7 @@ export function clickPet(): void {
     if (!isResting()) glare(mate);
     return;
   }
-  const place = clicks.click(Date.now());
+  const place = clicks.click(steadyNow());
   if (place === 'flurry') {
     clicks.endRun();
     flip();
@@ -152,7 +153,7 @@ export function clickPet(): void {
 /** What a waved pointer does to the pet. Unlike clicks it never interrupts a motion. */
 export function tease(kind: 'excited' | 'dizzy'): void {
   const mate = pageMate();
-  if (!mate || Date.now() < dizzyLockedUntil) return;
+  if (!mate || steadyNow() < dizzyLockedUntil) return;
   if (isAsleep(mate)) calmDown(0);
   else if (kind === 'dizzy') makeDizzy(mate);
   else if (!mate.acting() && !isResting()) perform(mate, { emotion: '10', lasts: 1800, marks: false });
@@ -164,7 +165,7 @@ function makeDizzy(mate: Mate): void {
     pendingDizzy = setTimeout(() => tease('dizzy'), DIZZY_RETRY_MS);
     return;
   }
-  dizzyLockedUntil = Date.now() + DIZZY_LOCK_MS;
+  dizzyLockedUntil = steadyNow() + DIZZY_LOCK_MS;
   if (!isResting()) perform(mate, { antic: 'whirl', lasts: 5200 });
 }
 

@@ -1,4 +1,5 @@
 import { clamp } from '../../../base/data/shared/numbers';
+import { steadyNow } from '../../../base/data/shared/steady-time';
 import { byId } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
 import { sleepAfterOf } from '../../engine/shared/idle-times';
@@ -78,7 +79,7 @@ function onMove(event: PointerEvent): void {
 
 function onUp(): void {
   if (!endPress()) return;
-  releasedAt = Date.now();
+  releasedAt = steadyNow();
   drop();
 }
 
@@ -86,8 +87,8 @@ function onUp(): void {
 function seldom(ms: number, act: (event: PointerEvent) => void): (event: PointerEvent) => void {
   let last = 0;
   return (event) => {
-    if (Date.now() - last < ms) return;
-    last = Date.now();
+    if (steadyNow() - last < ms) return;
+    last = steadyNow();
     act(event);
   };
 }
@@ -106,14 +107,14 @@ function watchPointer(event: PointerEvent): void {
   const wave = waves.feed(
     event.clientX - box.left - box.width / 2,
     event.clientY - box.top - box.height / 2,
-    Date.now(),
+    steadyNow(),
   );
   if (wave) tease(wave);
 }
 
 export function bindStage(): void {
   const pet = petElement();
-  pet?.addEventListener('click', () => Date.now() - releasedAt >= RELEASE_MS && clickPet());
+  pet?.addEventListener('click', () => steadyNow() - releasedAt >= RELEASE_MS && clickPet());
   pet?.addEventListener('pointerdown', onDown);
   pet?.addEventListener('pointermove', onMove);
   // Wherever it ends: a quick drag leaves the pet before the press is a long one.

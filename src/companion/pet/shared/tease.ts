@@ -29,7 +29,7 @@ export class TeaseDetector {
   private waves = 0;
   private lastWave = 0;
 
-  /** `x`, `y`: the pointer's way from the pet's middle. `t`: wall-clock time. */
+  /** `x`, `y`: the pointer's way from the pet's middle. `t`: when. */
   feed(x: number, y: number, t: Ms): 'excited' | 'dizzy' | null {
     this.samples = [...this.samples, { t, x, y }].filter((sample) => t - sample.t <= WINDOW_MS).slice(-MAX_SAMPLES);
     if (Math.hypot(x, y) > NEAR || t - this.lastWave < REST_MS || !isWave(this.samples)) return null;

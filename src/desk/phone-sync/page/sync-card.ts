@@ -1,5 +1,6 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { errorMessage } from '../../../base/data/shared/objects';
+import { steadyNow } from '../../../base/data/shared/steady-time';
 import { byId, setText } from '../../../base/dom/page/elements';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import type { SyncStatus } from '../../../shell/bridge/shared/types';
@@ -92,9 +93,9 @@ export async function startPairing(): Promise<void> {
 
 function countDown(): void {
   // A computer that slept in between has missed some beats.
-  const end = Date.now() + PAIRING_MS;
+  const end = steadyNow() + PAIRING_MS;
   const show = (): void => {
-    const left = Math.ceil((end - Date.now()) / 1000);
+    const left = Math.ceil((end - steadyNow()) / 1000);
     setText('sync-pair-count', `${left} 秒后过期`);
     if (left > 0) return;
     hidePairing();
