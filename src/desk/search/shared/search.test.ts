@@ -149,13 +149,16 @@ test('imported records are found with what they have', () => {
     ...NOTHING,
     task: [{ id: 't', text: '爬山' }],
     stickynote: [{ id: 's', content: '爬山' }],
+    transaction: [{ id: 'x', amount: 5, category: '爬山', note: 2027, date: '2025-12-01' }],
     goal: [{ id: 'g', title: '爬山', completed: null, total: null }],
+    trash: [{ id: 'r', type: 'transaction', label: 18, deletedAt: 1 }],
   } as unknown as SearchRecords;
   const find = (filter: Partial<SearchFilterState>) =>
     new RecordSearch().searchAll(records, '爬山', { ...ALL, ...filter }).groups.flatMap(({ items }) => items);
   expect(find({ kind: 'task', taskStatus: 'active' })).toMatchObject([
     { id: 't' },
     { id: 's', date: '' },
+    { text: '爬山 5 2027' },
     { text: '爬山 (0/0 )', fullContent: '进度 0% | 分类: 未分类' },
   ]);
   expect(find({ start: '2026-01-01' }).map(({ id }) => id)).toEqual(['g']);

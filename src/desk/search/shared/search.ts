@@ -79,12 +79,13 @@ export class RecordSearch {
       const record = records[index]!;
       if (!holds(record, index) || passes?.(record, filter) === false) continue;
       const { head = '', text, fullContent, ...more } = hit(record);
+      // One that is no text must not hide all others.
       const room = ROOM - title.length - (more.priority ? 3 : 0) - (more.completed ? 5 : 0);
       items.push({
         id: record.id,
         kind: id,
-        text: rowText(head, text, word, room),
-        fullContent: excerpt(fullContent, word, PREVIEW),
+        text: rowText(head, String(text ?? ''), word, room),
+        fullContent: excerpt(String(fullContent ?? ''), word, PREVIEW),
         ...more,
       });
     }

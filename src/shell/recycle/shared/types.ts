@@ -34,5 +34,8 @@ export function trashType(type: string): TrashType {
 const DATED = new Set<string>(['diary', 'transaction', 'bodyStat', 'reflection', 'reflectionPoint']);
 
 /** What a record is known by, its day as people say it. "" without a label. */
-export const labelOf = ({ type, label }: Pick<TrashEntry, 'type' | 'label'>): string =>
-  DATED.has(type) ? (label ?? '').replace(/\d{4}-\d\d-\d\d/, (day) => dayText(day)) : (label ?? '');
+export function labelOf({ type, label }: Pick<TrashEntry, 'type' | 'label'>): string {
+  // Imported records may have a number for a title.
+  const text = String(label ?? '');
+  return DATED.has(type) ? text.replace(/\d{4}-\d\d-\d\d/, (day) => dayText(day)) : text;
+}
