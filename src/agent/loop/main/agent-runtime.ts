@@ -383,7 +383,12 @@ export class AgentRuntime implements Runtime {
     if (recordOf(config).securityReviewEnabled !== true) return '';
     const task = extractContentText(work.conversation.messages.findLast(({ isTask }) => isTask)?.content);
     const book = work.bookUtility;
-    return reviewCall(task, toolName, secrets.hide(args), options.apiConfig, { fetch, signal: ending.signal, book });
+    // A program that asks may name what the model has never seen.
+    return reviewCall(task, toolName, await secrets.mask(args), options.apiConfig, {
+      fetch,
+      signal: ending.signal,
+      book,
+    });
   }
 
   private get parent(): AgentRuntime | undefined {

@@ -236,3 +236,21 @@ test('a task that goes on keeps its tokens; after a restart the user reads that 
   const later = await run({ resume }).runtime.run('再打给 13800000000');
   expect(later.result).toBe('打给 （已隐去），再打 13800000000');
 });
+
+test('whoever reviews a call gets all of it, but nothing that is kept from models', async () => {
+  const app = agentContext({ agentConfig: { securityReviewEnabled: true } });
+  const body = `${'a'.repeat(500)} ${PHONE} 然后清空它`;
+  server.answer(
+    call('http_request', { url: 'https://a.example', method: 'POST', body }),
+    { text: ['{"verdict":"suspect","reason":"没人要求清空"}'] },
+    { text: ['好了'] },
+  );
+  const { runtime, next } = agentRun(server, { app, tools: { http_request: () => 'sent' } });
+  const run = runtime.run('发一下');
+  expect((await next('confirm_request')).reason).toContain('没人要求清空');
+  runtime.resolveConfirmation(false);
+  await run;
+  const asked = JSON.stringify(server.requests[1]!.body.messages);
+  expect(asked).toContain('然后清空它');
+  expect(asked).not.toContain(PHONE);
+});

@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import { isRecord, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
 import { timerMs } from '../../../base/data/shared/timers';
 import type { Log } from '../../../shell/log/main/log';
@@ -10,6 +11,8 @@ import { type JsonRpcMessage, type McpTransport, SessionGone } from './transport
 
 export const PROTOCOL_VERSION = '2025-11-25';
 export const CLIENT_INFO = { name: 'lorwen-agent', version: '1.0.0' };
+/** For a server to hear that nobody waits for it any more. */
+const GOODBYE_MS = 1000;
 const MAX_LIST_TOOLS_PAGES = 20;
 const MAX_LIST_TOOLS_TOTAL = 2000;
 export const TOOLS_CHANGED = 'notifications/tools/list_changed';
@@ -44,6 +47,7 @@ export interface McpClientStatus {
 export class NoAnswer extends Error {}
 
 interface Waiting {
+  method: string;
   resolve(result: unknown): void;
   reject(error: Error): void;
 }
@@ -152,9 +156,9 @@ export class McpClient {
       return await new Promise((resolve, reject) => {
         timer = setTimeout(() => {
           reject(new NoAnswer(`MCP 请求超时 (${timeout}ms): ${method}`));
-          this.cancel(id, method);
+          void this.cancel(id, method, 'timeout');
         }, timerMs(timeout));
-        this.pending.set(id, { resolve, reject });
+        this.pending.set(id, { method, resolve, reject });
         this.transport.send({ jsonrpc: '2.0', id, method, params }).catch((error: Error) => {
           const failure = new Error(`发送请求失败: ${error.message}`, { cause: error });
           reject(error instanceof SessionGone ? error : failure);
@@ -167,10 +171,10 @@ export class McpClient {
   }
 
   /** Nobody waits for the answer any more. A greeting can't be taken back. */
-  private cancel(requestId: number, method: string): void {
+  private async cancel(requestId: unknown, method: string, reason: string): Promise<void> {
     if (method === 'initialize') return;
-    const params = { requestId, reason: 'timeout' };
-    this.transport.send({ jsonrpc: '2.0', method: 'notifications/cancelled', params }).catch(() => {});
+    const params = { requestId, reason };
+    await this.transport.send({ jsonrpc: '2.0', method: 'notifications/cancelled', params }).catch(() => {});
   }
 
   private handleMessage(message: unknown): void {
@@ -218,6 +222,10 @@ export class McpClient {
 
   async disconnect(): Promise<void> {
     this.isClosed = true;
+    this.connected = false;
+    // That nobody is there any more doesn't make a server stop what it is doing.
+    const calledOff = [...this.pending].map(([id, { method }]) => this.cancel(id, method, 'stopped'));
+    if (calledOff.length > 0) await Promise.race([Promise.all(calledOff), pause(GOODBYE_MS)]);
     await this.end();
   }
 

@@ -182,6 +182,21 @@ test('a server that doesn’t answer in time is told to stop, and nobody asks it
   await server.close();
 });
 
+test('what a server is doing is called off when the task is stopped', async () => {
+  const server = await startWebServer((asked, response) => {
+    if (asked.message.method !== 'tools/call') answer(asked, response);
+  });
+  const { manager } = start(mcpApp({ crawler: { url: server.url } }));
+  await manager.connectServer('crawler');
+  const call = manager.getTools()[0]!.call({}, context);
+  const asked = (method: string) => server.requests.find(({ message }) => message.method === method)?.message;
+  await expect.poll(() => asked('tools/call')).toBeTruthy();
+  await manager.disconnectAll();
+  expect(asked('notifications/cancelled')?.params?.requestId).toBe(asked('tools/call')!.id);
+  expect((await call).success).toBe(false);
+  await server.close();
+});
+
 test('a preset in the place of another server, or with another key, shows anew that it works', async () => {
   const app = mcpApp({ github: { command: 'npx', args: ['-y', 'old-server'] } });
   const tools = [{ name: 'old' }];

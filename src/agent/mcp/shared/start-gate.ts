@@ -1,4 +1,4 @@
-import { isRecord, ownValue } from '../../../base/data/shared/objects';
+import { ownValue, recordOf } from '../../../base/data/shared/objects';
 
 /** Tasks start the user's servers without asking: only what runs a package or a script may stand there. */
 export const ALLOWED_MCP_COMMANDS = ['npx', 'node', 'deno', 'bun', 'uvx', 'uv', 'python', 'python3', 'py'] as const;
@@ -62,13 +62,19 @@ export function normalizeCommandBase(command: unknown): string {
   return name.replace(/\.(exe|cmd|bat)$/i, '').toLowerCase();
 }
 
+/** Models write null for what they leave out, and settings that are JSON themselves as what they hold. */
+export function textValues(values: unknown): Record<string, string> {
+  const given = Object.entries(recordOf(values)).filter(([, value]) => value !== null && value !== undefined);
+  return Object.fromEntries(
+    given.map(([name, value]) => [name, typeof value === 'object' ? JSON.stringify(value) : String(value)]),
+  );
+}
+
 export function filterEnv(env: unknown): Pick<GateResult, 'safeEnv' | 'droppedEnvKeys'> {
-  const entries = isRecord(env) ? Object.entries(env) : [];
-  const isDangerous = ([key]: [string, unknown]): boolean => DANGEROUS_ENV_KEYS.has(key.toUpperCase());
+  const entries = Object.entries(textValues(env));
+  const isDangerous = ([key]: [string, string]): boolean => DANGEROUS_ENV_KEYS.has(key.toUpperCase());
   return {
-    safeEnv: Object.fromEntries(
-      entries.filter((entry) => !isDangerous(entry)).map(([key, value]) => [key, `${value}`]),
-    ),
+    safeEnv: Object.fromEntries(entries.filter((entry) => !isDangerous(entry))),
     droppedEnvKeys: entries.filter(isDangerous).map(([key]) => key),
   };
 }

@@ -38,6 +38,8 @@ const PAGE_SIZE = 100;
 
 let entries: AuditSearchPage['entries'] = [];
 let cursor: string | null = null;
+/** What the list holds: further pages belong to it, whatever was chosen since. */
+let shownQuery: AuditSearchQuery = {};
 let isSearching = false;
 
 export async function loadStats(): Promise<void> {
@@ -64,10 +66,11 @@ export async function searchAudit(isNextPage = false): Promise<void> {
   if (!isNextPage) {
     entries = [];
     cursor = null;
+    shownQuery = query();
     show(emptyNote('检索中…'));
   }
   try {
-    const page = await request('security:search-audit', query());
+    const page = await request('security:search-audit', { ...shownQuery, ...(cursor && { cursor }) });
     entries = [...entries, ...page.entries];
     cursor = page.nextCursor;
     show(entries.length > 0 ? entries.map(entryRow) : emptyNote('无匹配的审计记录'));
@@ -86,7 +89,6 @@ function query(): AuditSearchQuery {
     ...(category && { category: category as AuditSearchQuery['category'] }),
     ...(decision && { decision: decision as AuditSearchQuery['decision'] }),
     ...(keyword && { keyword }),
-    ...(cursor && { cursor }),
   };
 }
 

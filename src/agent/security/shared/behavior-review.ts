@@ -10,7 +10,8 @@ export interface BehaviorReviewResult {
   reason: string;
 }
 
-const MAX_INPUT_CHARS = 1024;
+/** Characters of the task, and of the arguments. */
+export const MAX_REVIEWED = 1024;
 const MAX_REASON_CHARS = 300;
 
 const SYSTEM = `你是本机智能助手的安全审查员。助手正要执行一个高风险的工具调用，用户马上会看到确认卡片。
@@ -27,10 +28,10 @@ export function buildBehaviorReviewMessages(
 ): { role: 'system' | 'user'; content: string }[] {
   const content = [
     '【用户任务上下文（最近一条消息）】',
-    cutText(taskContext ?? '', MAX_INPUT_CHARS),
+    cutText(taskContext ?? '', MAX_REVIEWED),
     '',
     `【即将执行的工具】${toolName}`,
-    `【工具参数摘要】${cutText(JSON.stringify(argsSummary ?? {}), MAX_INPUT_CHARS)}`,
+    `【工具参数摘要】${cutText(JSON.stringify(argsSummary ?? {}), MAX_REVIEWED)}`,
     '',
     '请输出 JSON 判定。',
   ].join('\n');

@@ -79,7 +79,7 @@ export class SkillLibrary {
 
   /** Where a text belongs that the agent wrote: in the place of the skill with its name, if there is one, else in a folder of its own. */
   fileFor(folderName: string, content: string): string {
-    const place = join(this.dir, folderName);
+    const place = this.resolveUserSkillDir(folderName);
     const { name } = parseSkillText(content, join(place, 'SKILL.md'));
     return this.findNamed(name)?.file ?? join(free(place), 'SKILL.md');
   }

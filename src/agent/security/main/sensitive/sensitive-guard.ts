@@ -388,7 +388,8 @@ function wordsOf({ keywords }: SensitiveRule): string[] {
   const words = Array.isArray(keywords) ? keywords : [];
   // Lists such as "张三、李四" were once stored as one word.
   const single = words.filter((word) => typeof word === 'string').flatMap((word) => word.split('、'));
-  return single.map((word) => foldCase(normalizeForDetect(word)));
+  // One of blanks alone would fit everywhere.
+  return single.map((word) => foldCase(normalizeForDetect(word)).trim());
 }
 
 const fingerprint = (plaintext: string): string =>

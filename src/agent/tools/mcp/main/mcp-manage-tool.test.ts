@@ -26,6 +26,8 @@ function start(servers: Record<string, object> = {}) {
 const SECRET = 'a-secret';
 const REMOTE = { server_name: 'a', url: 'https://a.example/mcp' };
 
+const sealed = (text: string): string => `lwenc:v1:${Buffer.from([...text].reverse().join('')).toString('base64')}`;
+
 test.each<[string, object, object | string]>([
   ['no name', { url: 'https://a.example' }, 'add 需要 server_name 参数'],
   ['a blank name', { ...REMOTE, server_name: ' ' }, 'add 需要 server_name 参数'],
@@ -54,6 +56,13 @@ test.each<[string, object, object | string]>([
     { server_name: 'a', command: 'KEY=abc npx -y x', args: ['--all'], env: { B: 1 } },
     { command: 'npx', args: ['-y', 'x', '--all'], env: { KEY: expect.any(String), B: expect.any(String) } },
   ],
+  [
+    'keys as models write them',
+    { server_name: 'a', command: 'KEY=abc npx x', env: { KEY: null, HEADERS: { a: 1 } } },
+    { env: { KEY: sealed('abc'), HEADERS: sealed('{"a":1}') } },
+  ],
+  ['a remote server with a key that nobody would send', { ...REMOTE, env: { KEY: 'x' } }, '密钥请放进 headers'],
+  ['a local server with headers', { server_name: 'a', command: 'npx x', headers: { A: 'x' } }, '密钥请放进 env'],
   ['code in a line', { server_name: 'a', command: 'node -e x' }, '检测到内联执行参数'],
 ])('adding %s', async (_name, args, expected) => {
   const { app, act } = start({ old: {} });

@@ -1,10 +1,10 @@
-import { errorMessage, isRecord, type JsonRecord, recordOf } from '../../../../base/data/shared/objects';
+import { errorMessage, type JsonRecord } from '../../../../base/data/shared/objects';
 import { trimmed } from '../../../../base/data/shared/text';
 import type { McpServerConfig } from '../../../mcp/main/config-file';
 import type { McpManager } from '../../../mcp/main/mcp-manager';
 import { readCommandLine } from '../../../mcp/shared/argument-text';
 import { isSafeForLogin, shownAddress, validateMcpUrl } from '../../../mcp/shared/server-address';
-import { validateStdioServerConfig } from '../../../mcp/shared/start-gate';
+import { textValues, validateStdioServerConfig } from '../../../mcp/shared/start-gate';
 import type { ToolRegistry } from '../../main/registry';
 import { failure, isFailure, type ToolResult, toolClass } from '../../main/tool';
 
@@ -136,7 +136,11 @@ const ACTIONS: Record<string, Action> = {
         if (tool.mcpServerName === name && !toolRegistry?.get(tool.name)) toolRegistry?.register(tool);
       return { success: true, ...result, message: `已连接 ${name}，加载了 ${result.tools.length} 个工具` };
     } catch (error) {
-      return failure(`连接失败: ${errorMessage(error)}`, { hint: '请检查 command 和 args 是否正确，服务器是否可访问' });
+      const reason = errorMessage(error);
+      const hint = /超时.*initialize/.test(reason)
+        ? '第一次启动要先下载，可能还没下完：再 connect 一次，会接着下'
+        : '请检查 command 和 args 是否正确，服务器是否可访问';
+      return failure(`连接失败: ${reason}`, { hint });
     }
   },
 
@@ -229,6 +233,14 @@ function plannedServer({ manager, name, args }: Call): PlannedServer | ToolResul
     return failure('add 需要 command（stdio 本地服务器）或 url（HTTP/SSE 远程服务器）之一', {
       hint: `本地示例：command="npx", args=["-y","@modelcontextprotocol/server-filesystem"]；远程示例：${REMOTE_EXAMPLE}`,
     });
+  // Mostly a key: without it the server would only turn everybody away.
+  const unused = url ? 'env' : 'headers';
+  if (Object.keys(textValues(args[unused])).length > 0)
+    return failure(
+      url
+        ? 'url（远程服务器）用不上 env，没有添加。密钥请放进 headers，例如 {"Authorization":"Bearer <token>"}'
+        : 'command（本地服务器）用不上 headers，没有添加。密钥请放进 env，变量名看服务器的说明',
+    );
   if (manager.config.mcpServers[name]) return failure(`服务器 "${name}" 已存在。如需修改请先 remove 再 add。`);
   const hasTimeout = timeout !== undefined && timeout !== null && timeout !== '';
   const ms = Number(timeout);
@@ -248,7 +260,7 @@ function localServer(name: string, args: JsonRecord, more: object): PlannedServe
   const given = {
     command: line.command,
     args: [...line.args, ...(Array.isArray(args.args) ? args.args.map(String) : [])],
-    env: { ...line.env, ...recordOf(args.env) },
+    env: { ...line.env, ...textValues(args.env) },
   };
   const { ok, error, hint, safeEnv, droppedEnvKeys } = validateStdioServerConfig(given);
   if (!ok) return failure(error!, { hint });
@@ -272,8 +284,7 @@ function remoteServer(name: string, args: JsonRecord, more: object): PlannedServ
     return failure(`OAuth 服务器必须使用 https 地址（当前 ${new URL(url).protocol}//）：授权凭据不能走明文 http`, {
       hint: '本地/内网 http 服务器请改用静态 Authorization 头（auth_type="bearer"）',
     });
-  const given = isRecord(args.headers) ? Object.entries(args.headers) : [];
-  const headers = Object.fromEntries(given.map(([header, value]) => [header, String(value)]));
+  const headers = textValues(args.headers);
   const own = { clientId: args.client_id, clientSecret: args.client_secret, redirectUri: args.redirect_uri };
   const login = Object.fromEntries(Object.entries(own).filter(([, value]) => value));
   const entry = { url, type: transport, headers, ...(authType !== 'none' && { authType }), ...login, ...more };

@@ -1,6 +1,7 @@
 import { RESERVED_NAME } from '../../../../base/files/main/paths';
 import { changeUserText } from '../../../../base/files/main/user-text';
-import { parseSkillText } from '../../../skills/main/skill-file';
+import { findSkill, parseSkillText } from '../../../skills/main/skill-file';
+import { skillFolders, sourceToLabel } from '../../../skills/main/skill-folders';
 import { SkillLibrary } from '../../../skills/main/skill-library';
 import { splitSkillText } from '../../../skills/shared/skill-text';
 import type { ToolContext } from '../../main/context';
@@ -48,6 +49,15 @@ export const CreateSkillTool = toolClass({
     if (context.hiddenSkills.includes(called)) {
       const message = `技能「${called}」已保存，但用户隐藏过同名的技能，现在还不能调用：请用户在技能库底部的「已隐藏」里恢复它`;
       return { skill_name: called, path, message };
+    }
+    const used = findSkill(called, skillFolders(context.workDir, context.appDataDir));
+    if (used && used.path !== path) {
+      const other = `${sourceToLabel(used.source)}里有同名的技能（${used.path}），调用时用的是那一个`;
+      return {
+        skill_name: called,
+        path,
+        message: `技能「${called}」已保存，但${other}：换个名字再存，或者问用户要留哪个`,
+      };
     }
     return {
       skill_name: called,

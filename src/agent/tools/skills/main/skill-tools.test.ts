@@ -65,6 +65,9 @@ test('a new skill can be called by the name that it is told to have', async () =
   expect(await new SkillTool().call({ skill_name }, context)).toMatchObject({ success: true });
   const hidden = await new CreateSkillTool().call({ skill_name, content }, { ...context, hiddenSkills: [skill_name] });
   expect(hidden.data).toMatchObject({ message: expect.stringContaining('现在还不能调用') });
+  place(join(workDir, '.claude/skills/own/SKILL.md'), `---\nname: ${skill_name}\n---\n工作区的`);
+  const shadowed = await new CreateSkillTool().call({ skill_name, content }, context);
+  expect(shadowed.data).toMatchObject({ message: expect.stringContaining('工作区里有同名的技能') });
 });
 
 test('the agent saves a skill once the user allows it, in the place of the one with its name', async () => {

@@ -88,8 +88,16 @@ async function diffOf(repository: Repository, args: JsonRecord, context: ToolCon
     const none = { has_changes: false, target };
     if (!file || (await isTracked(repository, file))) {
       const isStaged = isPlain && (await repository.ask('diff', '--cached', '--name-only'));
-      const more = isStaged ? '。已暂存的变更要用 target="staged" 看' : '';
-      return { success: true, ...none, message: `没有变更 (${LABELS.get(target) ?? target})${more}` };
+      const isNew = isPlain && !file && (await repository.ask('ls-files', '--others', '--exclude-standard'));
+      const more = [
+        isStaged && '。已暂存的变更要用 target="staged" 看',
+        isNew && '。还有没加入 git 的新文件，用 git_status 看',
+      ];
+      return {
+        success: true,
+        ...none,
+        message: `没有变更 (${LABELS.get(target) ?? target})${more.filter(Boolean).join('')}`,
+      };
     }
     const top = await topOf(repository);
     if ([repository.folder, top].some((folder) => existsSync(resolve(folder, file))))
