@@ -1,3 +1,5 @@
+import { IN_DANGER } from '../../../chat/context/shared/prompt/feeling-rules';
+
 export interface RuleOptions {
   /** Works for another run, which reads its answer. */
   isSubAgent: boolean;
@@ -63,6 +65,7 @@ export function loopRules(options: RuleOptions): string {
     offers('bash') && PLAIN_READING,
     offers('bash') && platform !== 'win32' && SHORT_OUTPUT,
     prefersClaudeCode && offers('claude_code') && CLAUDE_CODE,
+    !headless && !isSubAgent && `- ${IN_DANGER}`,
   ];
   const ending = headless ? RESULT : ENDING;
   return `${rules.filter(Boolean).join('\n')}\n\n${isSubAgent ? REPORT : ending}`;
