@@ -279,6 +279,9 @@ const UNTIL_NOW = /^(?:以来|至今|(?:一直)?到(?:现在|目前))/;
 /** Between two names of one day: "12月14日 周一", "明天（1月1日）". */
 const BESIDE = /^ ?[（(]? ?$/;
 
+/** "本周 周日" is no whole week. */
+const ENDS_IN_DAY = /[\d日号]$|[前昨今明后]天$/;
+
 /** Whether a text is nothing but the name of a day's weekday. */
 const isWeekdayOf = (text: string, day: string): boolean =>
   text.replace(/^(?:星期|礼拜)/, '周').replace('天', '日') === weekdayOf(parseDay(day)!);
@@ -289,7 +292,8 @@ function namedTwice(first: SpokenDays, second: SpokenDays, text: string): Spoken
   const gap = text.slice(first.index + first.length, second.index);
   if (!BESIDE.test(gap)) return null;
   const isSame = first.from === second.from && first.to === second.to;
-  const days = isSame || isWeekdayOf(other!, first.to) ? first : isWeekdayOf(one!, second.from) ? second : null;
+  const isFirst = isSame || (ENDS_IN_DAY.test(one!) && isWeekdayOf(other!, first.to));
+  const days = isFirst ? first : isWeekdayOf(one!, second.from) ? second : null;
   const end = second.index + second.length;
   const closed = gap.trim() && /[）)]/.test(text[end] ?? '') ? 1 : 0;
   return days && { ...days, index: first.index, length: end + closed - first.index };

@@ -5,6 +5,7 @@ import type { ChatAction } from '../shared/actions';
 import { NotFound, Refusal } from '../shared/fields';
 import { ACTION_KINDS } from './kinds';
 import type { ActionKind, Plan } from './kinds/kind';
+import { unplaced } from './unplaced';
 
 /** The names of fields that aren't written with "_". Models mix both. */
 const JOINED_NAMES = ['dueDate', 'bodyFat', 'taskId', 'taskName'];
@@ -26,11 +27,13 @@ export const kindOf = ({ type }: ChatAction): ActionKind | undefined => ownValue
 /** What an action means now, or why it can't be done. */
 export type Meaning = { plan: Plan; problem?: undefined } | { plan?: undefined; problem: unknown };
 
-export function meaningOf(action: ChatAction, now: Date): Meaning {
+export function meaningOf(proposed: ChatAction, now: Date): Meaning {
   try {
-    const kind = kindOf(action);
+    const kind = kindOf(proposed);
     if (!kind) throw new Refusal('还不会做这件事');
-    return { plan: kind.plan(withKnownNames(action) as ChatAction, now) };
+    const action = withKnownNames(proposed) as ChatAction;
+    const plan = kind.plan(action, now);
+    return { plan: { ...plan, leftOut: [...(plan.leftOut ?? []), ...unplaced(action, kind, plan)] } };
   } catch (problem) {
     return { problem };
   }
