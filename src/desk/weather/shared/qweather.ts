@@ -24,6 +24,8 @@ export class QWeatherError extends Error {
   }
 }
 
+/** The service takes two decimals at most: a kilometre. */
+const degrees = (value: number): number => Math.round(value * 100) / 100;
 const integer = (value: unknown) => reading(value, Math.trunc);
 const sign = (code: unknown) => getQWeatherDesc(integer(code));
 
@@ -41,7 +43,7 @@ export async function fetchQWeatherWeather(
   now: () => Ms,
 ): Promise<WeatherRecord> {
   const base = baseOf(host);
-  const query = `location=${encodeURIComponent(`${longitude},${latitude}`)}`;
+  const query = `location=${encodeURIComponent(`${degrees(longitude)},${degrees(latitude)}`)}`;
   const bodies = await within(LIMIT_MS, (signal) =>
     Promise.all(
       ['now', '24h', '7d'].map(async (part) =>

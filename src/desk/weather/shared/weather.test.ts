@@ -231,7 +231,9 @@ const qweather = (url: URL): Answer =>
 
 test('QWeather tells the same in its own words', async () => {
   answers['q.example'] = qweather;
+  answers.freeipapi = { cityName: '杭州', latitude: 30.29365, longitude: 120.16142 };
   const { data, standsIn } = await ask({ source: 'qweather' });
+  expect(asked.at(-1)).toContain('location=120.16%2C30.29');
   expect(standsIn).toBeUndefined();
   expect(data).toMatchObject({
     source: 'qweather',
