@@ -154,6 +154,13 @@ test('what is typed on a full disk stays in sight, on new cards and old ones, un
   await expect.poll(() => page.inputValue('.wm-editing')).toBe('新的念头');
   expect(await page.getByText('又存了回来').count()).toBe(0);
   rmdirSync(file);
-  await page.keyboard.press('Enter');
+  await page.keyboard.press('Escape');
   await expect.poll(onDisk).toContain('新的念头');
+
+  // A card without a word on it goes with its refusal.
+  refuse();
+  await page.mouse.dblclick(500, 650);
+  await whenRefused();
+  await page.keyboard.press('Escape');
+  await expect.poll(() => page.locator('.workmode-node').count()).toBe(2);
 });

@@ -15,6 +15,7 @@ import {
   findNode,
   isStored,
   recordBefore,
+  showStored,
   showUnstored,
   whenKept,
 } from './projects';
@@ -94,6 +95,8 @@ export function endEdit(): void {
   void whenKept().then((isKept) => {
     const isLost = !isKept && typed !== undefined && typed.trim() !== before[field].trim();
     if (isLost) unkept.set(before.id, { before, project, field, typed });
+    // Nothing was written on a new card that the disk has refused.
+    else if (!isStored(before.id)) showStored();
     resumeUnkept();
   });
   const now = findNode(before.id);

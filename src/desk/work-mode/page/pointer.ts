@@ -9,6 +9,8 @@ import { changeNodes, currentNodes, findNode } from './projects';
 
 /** Screen pixels that a press may tremble. */
 const PAN_THRESHOLD = 3;
+/** A finger on a button. */
+const TAP_THRESHOLD = 12;
 const WHEEL_RATE = 0.0006;
 
 type Gesture =
@@ -80,8 +82,9 @@ function gestureAt(event: PointerEvent, from: Point): Gesture | undefined {
   marks.selectedId = node.id;
   schedule();
   if (target.closest('[data-act="menu"]')) return undefined;
-  const isOnButton = target.closest('[data-act], [data-open]') !== null;
-  return { kind: 'drag', from: toCanvas(getView(), from), node, tremble: isOnButton ? PAN_THRESHOLD : 0 };
+  const ofButton = event.pointerType === 'mouse' ? PAN_THRESHOLD : TAP_THRESHOLD;
+  const tremble = target.closest('[data-act], [data-open]') ? ofButton : 0;
+  return { kind: 'drag', from: toCanvas(getView(), from), node, tremble };
 }
 
 export function onMove(event: PointerEvent): void {

@@ -65,14 +65,17 @@ export function loadProjects(): void {
   if (read.isMigrated) saveProjects(projects);
 }
 
-/** Another device, a restore or the recycle bin has changed the records. */
-Store.on('workModeProjects', () => {
-  if (isSaving) return;
+/** Shows what is stored, after another device, a restore or the recycle bin has changed it, or the disk has refused a change. */
+export function showStored(): void {
   const before = new Map(projects.map(({ id, nodes }) => [id, nodes]));
   loadProjects();
   const now = new Map(projects.map(({ id, nodes }) => [id, nodes]));
   history = stillFitting(history, (id) => before.has(id) && now.has(id) && !isSame(before.get(id), now.get(id)));
   onProjects.emit(true);
+}
+
+Store.on('workModeProjects', () => {
+  if (!isSaving) showStored();
 });
 
 const isSame = (a: unknown, b: unknown): boolean => a === b || JSON.stringify(a) === JSON.stringify(b);
