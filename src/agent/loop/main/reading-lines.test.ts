@@ -452,6 +452,8 @@ onPosix('a line runs as it was judged, with nothing of the user’s around it', 
   const elsewhere = await execCommandAsync(`cd src; ${text}; ${text}`, workDir, 10_000);
   // What comes on two ways at once may come in either order.
   expect(elsewhere.output.split('\n').sort()).toEqual(['', 'one', expect.stringMatching(/^刚才在别的文件夹里/)]);
+  // The CLI stays in the folder only where a line has succeeded.
+  expect((await execCommandAsync(`cd src; ${text}`, workDir, 10_000)).exitCode).toBe(0);
 });
 
 onPosix('a program that only the workspace has is no reader', async () => {

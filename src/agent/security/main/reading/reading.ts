@@ -33,8 +33,11 @@ export function guardedLine({ line, env, folder }: ReadingLine): string {
   const { quoted } = shellOf('linux');
   const variables = Object.entries(env).map(([name, value]) => quoted(`${name}=${value}`));
   const note = quoted(`刚才在别的文件夹里，已经回到 ${folder}，这条命令还没有执行：按这里的路径再试一次。`);
+  // Programs stay only where a line has led them that succeeded.
   return [
-    `{ [ "$(pwd -P)" = ${quoted(folder)} ] || { cd ${quoted(folder)}; echo ${note} >&2; false; }; }`,
-    `/usr/bin/env -i ${variables.join(' ')} sh -c ${quoted(line)} </dev/null`,
-  ].join(' && ');
+    `if [ "$(pwd -P)" = ${quoted(folder)} ]`,
+    `then /usr/bin/env -i ${variables.join(' ')} sh -c ${quoted(line)} </dev/null`,
+    `else cd ${quoted(folder)}; echo ${note} >&2`,
+    'fi',
+  ].join('; ');
 }

@@ -102,7 +102,7 @@ test('each action is asked about in its turn; two denials in a row end what it i
   expect(rest).toMatchObject([
     {
       behavior: 'allow',
-      updatedInput: { command: expect.stringMatching(/cd '\/w'.*-i 'A=1' sh -c 'ls'/) },
+      updatedInput: { command: expect.stringMatching(/'\/w'.*-i 'A=1' sh -c 'ls'/) },
       toolUseID: 'u1',
     },
     { behavior: 'deny', interrupt: false },

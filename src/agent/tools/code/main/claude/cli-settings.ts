@@ -122,8 +122,13 @@ export function removeSettings(path: string): void {
 
 /** The task's model, where the CLI can speak with it; else it keeps its own. */
 export function cliEnvironment({ apiConfig }: Pick<ToolContext, 'apiConfig'>): NodeJS.ProcessEnv {
-  // It ends with its answer, and what its sub-agents did in the background would end half done.
-  const env = { ...process.env, CLAUDE_CODE_DISABLE_BACKGROUND_TASKS: '1' };
+  const env = {
+    ...process.env,
+    // It ends with its answer, and what its sub-agents did in the background would end half done.
+    CLAUDE_CODE_DISABLE_BACKGROUND_TASKS: '1',
+    // Each command is judged for the folder in which the work began.
+    CLAUDE_BASH_MAINTAIN_PROJECT_WORKING_DIR: '1',
+  };
   const { apiKey = '', baseUrl = '', model = '' } = apiConfig ?? {};
   const address = baseOf(baseUrl);
   if (!speaksAnthropic(address) && !/^https:\/\/api\.anthropic\.com(?:\/|$)/.test(address)) return env;
@@ -135,10 +140,11 @@ export function cliEnvironment({ apiConfig }: Pick<ToolContext, 'apiConfig'>): N
   };
 }
 
-/** What a project says of itself comes along with its settings, which the CLI doesn't get. */
+/** What the CLI has to know of the folder: what a project says of itself comes with its settings, which it doesn't get. */
 export function projectNote(folder: string): string {
   const name = ['CLAUDE.md', '.claude/CLAUDE.md'].find((path) => existsSync(join(folder, path)));
-  return name ? `这个项目的约定写在 ${name} 里，动手之前先读一遍。` : '';
+  const about = name ? `这个项目的约定写在 ${name} 里，动手之前先读一遍。` : '';
+  return `${about}每条命令都从 ${folder} 开始，cd 只在同一条命令里有效。`;
 }
 
 const DATA_FILES = {
