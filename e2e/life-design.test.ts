@@ -55,6 +55,11 @@ const toggle = (page: Page): Promise<void> => page.click('#ai-life-design-btn');
 test('a round of life design, from its first words to the blueprint in the archive', async () => {
   const app = await openChat();
   const { page } = app;
+  await page.evaluate(() => {
+    const rule = { ts: '2026-03-04T05:06:07.000Z', instruction: 'Lorwen应该叫用户船长' };
+    void window.Store?.save('aiCustomPersona', { instructions: rule.instruction, history: [rule] });
+    void window.Store?.save('aiConfig', { ...window.Store.load('aiConfig')!, persona: 'custom' });
+  });
   replies = [{ text: ['先给四个仪表盘打个分吧？'] }];
   await toggle(page);
   await sees(page, '先给四个仪表盘打个分吧？');
@@ -96,6 +101,7 @@ test('a round of life design, from its first words to the blueprint in the archi
   await sees(page, '嗯，接着说。');
   const written = server.requests.filter(({ body }) => JSON.stringify(body).includes('写出蓝图的第'));
   expect(written).toHaveLength(9);
+  for (const { body } of [server.requests[0]!, ...written]) expect(JSON.stringify(body)).toContain('叫用户船长');
   expect(session(app)).toMatchObject({ stage: 'done' });
   expect(session(app).blueprint?.chapters.map(({ content }) => content)).toEqual(
     [1, 2, 3, 4, 5, 6, 7].map((index) => `正文${index}`),

@@ -1,7 +1,8 @@
 import { trimmed } from '../../../base/data/shared/text';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
-import { trainedInstructions, withInstruction } from '../shared/custom-persona';
+import { habits, trainedInstructions, withInstruction } from '../shared/custom-persona';
+import { taughtRules } from '../shared/prompt/custom-persona-rules';
 import { toneInstructions } from '../shared/tone';
 import { getEffectivePersonaText } from './persona';
 
@@ -20,6 +21,16 @@ export function buildToneInstructions(persona?: string): string {
         : { text: getEffectivePersonaText() },
   });
 }
+
+/** The rules that the user taught and that hold in this mode. */
+export function taughtInstructions(persona?: string): string {
+  const stored = Store.load('aiCustomPersona');
+  return persona === 'custom' ? trainedInstructions(stored) : habits(stored).join('\n\n');
+}
+
+/** They stand at the end of a system prompt: the tone of the custom persona points there. */
+export const buildTaughtRules = (persona?: string): string =>
+  taughtRules(taughtInstructions(persona), persona === 'custom');
 
 /** Adds a rule that the user taught in conversation. What the default persona was told can't be about another one. */
 export function addPersonaInstruction(instruction: string, everywhere = false): void {

@@ -4,14 +4,13 @@ import { Store } from '../../../shell/store/page/store';
 import type { AiConfig } from '../../../shell/store/shared/records';
 import { actionTexts } from '../../actions/page/kinds';
 import { DEFAULT_PERMISSIONS } from '../../models/shared/permissions';
-import { habits, trainedInstructions } from '../shared/custom-persona';
 import { areaRules, dataDigest } from '../shared/digest/digest';
 import { detectEmotionSignal } from '../shared/emotion';
 import { guarded } from '../shared/prompt/guarded';
 import { systemPrompt } from '../shared/prompt/system-prompt';
 import { momentLines } from '../shared/tone';
 import { UserRecords } from '../shared/user-records';
-import { buildToneInstructions } from './custom-persona';
+import { buildToneInstructions, taughtInstructions } from './custom-persona';
 
 const NO_RECORDS = '模型服务不肯看用户的记录，所以这次没有给你看。问到了就照实说，不要猜。';
 
@@ -28,11 +27,9 @@ export function buildSystemPrompt({ persona, permissions }: Partial<AiConfig>, w
     .slice(-2)
     .map(({ content }) => content)
     .reverse();
-  const isCustom = persona === 'custom';
-  const trained = Store.load('aiCustomPersona');
   return systemPrompt({
-    custom: isCustom,
-    instructions: isCustom ? trainedInstructions(trained) : habits(trained).join('\n\n'),
+    custom: persona === 'custom',
+    instructions: taughtInstructions(persona),
     tone: buildToneInstructions(persona),
     digest: withRecords
       ? dataDigest(records, {

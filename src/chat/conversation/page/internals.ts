@@ -3,7 +3,7 @@ import { renderConfirmCard } from '../../actions/page/confirm-card';
 import { executeActions } from '../../actions/page/dispatcher';
 import { renderInlineActions } from '../../actions/page/navigation-buttons';
 import { parseReply } from '../../actions/shared/reply';
-import { buildToneInstructions } from '../../context/page/custom-persona';
+import { buildTaughtRules, buildToneInstructions } from '../../context/page/custom-persona';
 import { loadPersonaFile } from '../../context/page/persona';
 import { buildUserFactLines, buildUserRuleLines } from '../../context/page/profile';
 import { buildSystemPrompt } from '../../context/page/prompt';
@@ -62,6 +62,7 @@ export const chatInternals = Object.assign(chatState, {
   callAPIStream,
   buildSystemPrompt,
   loadPersonaFile,
+  buildTaughtRules,
   buildToneInstructions,
   buildUserFactLines,
   buildUserRuleLines,

@@ -140,10 +140,13 @@ class BlueprintRun {
 
   private async ask(digest: string, index: number): Promise<string> {
     const config = modelConfig();
+    const { persona } = config;
+    // That her answers be short isn't said of chapters.
+    const taught = persona === 'custom' ? chat.buildTaughtRules(persona) : '';
     const raw = await chat.callAPIStream(
       config,
       [{ role: 'user', content: chapterPrompt(digest, index) }],
-      chapterSystemPrompt(chat.buildToneInstructions(config.persona)),
+      chapterSystemPrompt(chat.buildToneInstructions(persona), taught),
       (_piece, soFar) => {
         const text = visibleText(soFar);
         this.soFar = text && headed(index, text);

@@ -1,7 +1,6 @@
 import { recordOf } from '../../../base/data/shared/objects';
 import type { ChatAction } from '../../../chat/actions/shared/actions';
 import { hasBrokenActions, visibleText, withEnds } from '../../../chat/actions/shared/reply';
-import { personaLock } from '../../../chat/context/shared/prompt/custom-persona-rules';
 import { mustStay, STAYING } from '../../../chat/context/shared/staying';
 import { momentLines } from '../../../chat/context/shared/tone';
 import { failureReason } from '../../../chat/models/shared/failure-reason';
@@ -24,13 +23,12 @@ const START: ChatAction = { type: 'start_life_blueprint' };
 
 function buildLifeDesignSystemPrompt({ persona }: AiConfig): string {
   const user = recordOf(Store.load('userData'));
-  const { instructions } = Store.load('aiCustomPersona') ?? {};
   return designerSystemPrompt({
     tone: chat.buildToneInstructions(persona),
     moment: momentLines(new Date()),
     facts: chat.buildUserFactLines(user),
     rules: chat.buildUserRuleLines(user),
-    personaLock: persona === 'custom' && instructions ? personaLock(instructions) : '',
+    taught: chat.buildTaughtRules(persona),
   });
 }
 

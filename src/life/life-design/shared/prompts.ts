@@ -17,14 +17,14 @@ interface Speaker {
   moment: string;
   facts: readonly string[];
   rules: readonly string[];
-  /** What the user taught the custom persona, as the everyday chat puts it; "" in the default mode. */
-  personaLock: string;
+  /** What the user has taught her, as the everyday chat puts it. */
+  taught: string;
 }
 
 const IDENTITY =
   '你是Lorwen，Lorwen应用的专属智能助手，你的创造者是 Fennick。现在是「人生设计模式」里一段单独的对话，你以斯坦福人生设计师的身份陪着用户。';
 
-export function designerSystemPrompt({ tone, moment, facts, rules, personaLock }: Speaker): string {
+export function designerSystemPrompt({ tone, moment, facts, rules, taught }: Speaker): string {
   return [
     IDENTITY,
     tone,
@@ -35,7 +35,7 @@ export function designerSystemPrompt({ tone, moment, facts, rules, personaLock }
     LD_MODE_RULES,
     IN_DANGER,
     moment,
-    personaLock,
+    taught,
   ]
     .filter(Boolean)
     .join('\n\n');
@@ -76,8 +76,8 @@ export function turnMessages(session: LifeDesignSession, instruction?: string): 
   );
 }
 
-export const chapterSystemPrompt = (tone: string): string =>
-  `你是Lorwen，Lorwen应用的专属智能助手。你刚用斯坦福人生设计课的方法，陪用户走完了一场很深的对话，现在正在写《个人人生设计蓝图》里的一章。用 Markdown 写成自然的段落，内容长的时候欢迎用小标题和列表，但不要写一级标题，章节标题由系统来加。\n\n${tone}`;
+export const chapterSystemPrompt = (tone: string, taught: string): string =>
+  `你是Lorwen，Lorwen应用的专属智能助手。你刚用斯坦福人生设计课的方法，陪用户走完了一场很深的对话，现在正在写《个人人生设计蓝图》里的一章。用 Markdown 写成自然的段落，内容长的时候欢迎用小标题和列表，但不要写一级标题，章节标题由系统来加。\n\n${tone}\n${taught}`.trimEnd();
 
 export function chapterPrompt(digest: string, index: number): string {
   const { title, target, instruction } = BLUEPRINT_CHAPTERS[index]!;

@@ -32,8 +32,12 @@ instructions 怎么写：
 export const OPERATIONS_IN_CHARACTER =
   '**自定义人格模式下的操作回复**：记账、新建任务这类操作的回复，同样保持训练出来的性格和说话方式，不要退回默认风格。';
 
+/** What the user has taught her, as prompts end with it; "" for nothing. */
+export const taughtRules = (instructions: string, isCustom: boolean): string =>
+  instructions && (isCustom ? personaLock(instructions) : habitRules(instructions));
+
 /** What the default persona was told to do differently. */
-export const habitRules = (instructions: string): string => `## 用户定下的规矩（一直有效）
+const habitRules = (instructions: string): string => `## 用户定下的规矩（一直有效）
 
 下面是用户说过的要求，每次回复都照做；和前面的语气、风格不一致时，听用户的；彼此说法不一样时，以排在后面的那条为准。
 
@@ -41,7 +45,7 @@ ${rulesInForce(instructions)}`;
 
 const RULER = '='.repeat(40);
 
-export const personaLock = (instructions: string): string => `${RULER}
+const personaLock = (instructions: string): string => `${RULER}
 ## 人格锁定（最高优先级 / HIGHEST PRIORITY）
 ${RULER}
 

@@ -1,12 +1,6 @@
 import { actionRules, NO_ACTION_RULE } from './action-rules';
 import { DIRECT_ANSWER_RULES } from './answer-rules';
-import {
-  habitRules,
-  OPERATIONS_IN_CHARACTER,
-  PERSONA_SOURCE,
-  personaLock,
-  TRAINING_RULES,
-} from './custom-persona-rules';
+import { OPERATIONS_IN_CHARACTER, PERSONA_SOURCE, TRAINING_RULES, taughtRules } from './custom-persona-rules';
 import { EMOTION_MARKER, IN_DANGER, MEMORY_USE, SUPPORT_RULES } from './feeling-rules';
 
 export interface PromptParts {
@@ -42,7 +36,7 @@ export function systemPrompt(parts: PromptParts): string {
     IN_DANGER,
     NO_ACTION_RULE,
     EMOTION_MARKER,
-    instructions && (custom ? personaLock(instructions) : habitRules(instructions)),
+    taughtRules(instructions, custom),
     digestBlock(parts),
     petLine,
   ]
