@@ -126,7 +126,7 @@ test('cards are dragged onto the grid, joined, cut apart and deleted', async () 
   expect(await nodes(page)).toHaveLength(1);
 });
 
-test('whoever takes hold of a line or a button to move something presses neither', async () => {
+test('no line is cut and no button pressed by whoever means something else', async () => {
   const connections = [{ nodeId: 'b', fromPort: 'bottom', toPort: 'top' } as const];
   const file = node('c', 600, 96, { type: 'file', content: '/gone/计划.txt' });
   const { page, main } = await openCanvas([
@@ -138,6 +138,16 @@ test('whoever takes hold of a line or a button to move something presses neither
   await page.mouse.move(line.x + 60, line.y + 60);
   await page.mouse.move(line.x + 120, line.y + 80);
   await page.mouse.up();
+  // A click that ends a text or closes a menu does just that.
+  const pressLine = async (): Promise<void> => {
+    const { x, y, width, height } = (await page.locator('.line-hitarea').boundingBox())!;
+    await page.mouse.click(x + width / 2, y + height / 2);
+  };
+  await page.locator(`${card('b')} .wm-node-title`).dblclick();
+  await pressLine();
+  await page.click('#wm-more');
+  await pressLine();
+  await page.waitForSelector('#wm-tb-menu', { state: 'hidden' });
   expect((await nodes(page))[0]?.connections).toEqual(connections);
 
   const opened: string[] = [];

@@ -1,4 +1,5 @@
 import type { Port, wmNode } from '../../../shell/store/shared/records/desk';
+import { isAnythingOpen } from '../../../shell/ui/page/outside';
 import { awayFrom, type Point } from '../shared/graph';
 import { connectNodes, updateNode } from '../shared/operations';
 import { findNearestPort, getPortPosition, onGrid, toCanvas, type View } from '../shared/view';
@@ -22,9 +23,8 @@ type Gesture =
 
 let gesture: Gesture | undefined;
 let isSpaceDown = false;
-let isMoving = false;
-/** Whether the last press has moved something: the click that ends it means nothing more. */
-export const hasMoved = (): boolean => isMoving;
+/** What the last press has done by itself, before the click at its end: moved something, or put away what was open. */
+export const lastPress = { hasMoved: false, hasClosed: false };
 /** Fingers and pens on the canvas. */
 const touches = new Map<number, Point>();
 
@@ -67,10 +67,11 @@ export function onPress(event: PointerEvent): void {
     return;
   }
   if (event.button !== 0 || target.closest('.wm-editing, #wm-toolbar')) return;
+  lastPress.hasClosed = marks.edit !== null || marks.chain !== null || isAnythingOpen();
   endEdit();
   gesture = gestureAt(event, from);
-  isMoving = gesture?.kind === 'pan' && gesture.hasMoved;
-  viewport().classList.toggle('grabbing', isMoving);
+  lastPress.hasMoved = gesture?.kind === 'pan' && gesture.hasMoved;
+  viewport().classList.toggle('grabbing', lastPress.hasMoved);
 }
 
 function gestureAt(event: PointerEvent, from: Point): Gesture | undefined {
@@ -104,7 +105,7 @@ export function onMove(event: PointerEvent): void {
     gesture.hasMoved ||= Math.hypot(at.x - from.x, at.y - from.y) > PAN_THRESHOLD;
     if (!gesture.hasMoved) return;
     gesture.isClick = false;
-    isMoving = true;
+    lastPress.hasMoved = true;
     viewport().classList.add('grabbing');
     setView({ ...view, x: view.x + at.x - from.x, y: view.y + at.y - from.y });
   } else carryTo(at);
@@ -121,7 +122,7 @@ function dragTo({ node, from, tremble }: Extract<Gesture, { kind: 'drag' }>, at:
   const [dx, dy] = [point.x - from.x, point.y - from.y];
   // A press that trembles moves nothing, not even onto the grid.
   if (!held.card && Math.hypot(dx, dy) * getView().zoom <= tremble) return;
-  isMoving = true;
+  lastPress.hasMoved = true;
   const place = { id: node.id, x: onGrid(node.x + dx), y: onGrid(node.y + dy) };
   if (held.card?.x === place.x && held.card.y === place.y) return;
   held.card = place;

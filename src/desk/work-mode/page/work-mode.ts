@@ -31,7 +31,7 @@ import { endEdit, rescueEdited, resumeUnkept, startEdit } from './edit';
 import { chooseFiles, choosePicture, showPicture } from './files';
 import { dropMarks, marks, searchHits } from './marks';
 import { onContextMenu, showAddMenu, showMoreMenu, showNodeMenu, toggleFullscreen } from './menus';
-import { hasMoved, holdSpace, onMove, onPress, onRelease, onWheel, stopPanning } from './pointer';
+import { holdSpace, lastPress, onMove, onPress, onRelease, onWheel, stopPanning } from './pointer';
 import { askForProject, drawProjects } from './project-list';
 import {
   canRedo,
@@ -50,7 +50,7 @@ import { WM } from './wm';
 
 function onClickInside(event: MouseEvent): void {
   // Of a key, `detail` is 0.
-  if (event.detail > 0 && hasMoved()) return;
+  if (event.detail > 0 && lastPress.hasMoved) return;
   const target = event.target as Element;
   const pressed = target.closest<HTMLElement | SVGElement>('[data-act], [data-open], [data-from]');
   const { act, open, from, to } = pressed?.dataset ?? {};
@@ -60,7 +60,7 @@ function onClickInside(event: MouseEvent): void {
   else if (act === 'picture') void choosePicture(id!);
   else if (act === 'files') void chooseFiles(id!);
   else if (open) void openPath(open);
-  else if (from && to) void disconnect(from, to);
+  else if (from && to && !lastPress.hasClosed) void disconnect(from, to);
 }
 
 async function disconnect(from: string, to: string): Promise<void> {
