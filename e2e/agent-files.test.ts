@@ -177,6 +177,7 @@ test('a folder whose memories cannot be read keeps them', async () => {
 
 test('a folder that the disk doesn’t keep isn’t the one to work in', async () => {
   const name = () => app.page.textContent('#agent-workspace-path');
+  await expect.poll(() => app.stored('agentCurrentWorkspace')).toMatch(/locked$/);
   await without(app, 'agentCurrentWorkspace', async () => {
     await moveTo(garden);
     await toast('数据保存到磁盘失败');
