@@ -201,7 +201,7 @@ test('an export takes the pictures of its canvases along', async () => {
   const path = join(app.userData, 'workmode-assets', name);
   mkdirSync(dirname(path));
   writeFileSync(path, 'a picture');
-  const text = await app.page.evaluate(() => window.lorwen.ipc.invoke('export-data', false));
+  const { text } = await app.page.evaluate(() => window.lorwen.ipc.invoke('export-data', false));
   rmSync(path);
   expect(await app.page.evaluate((all) => window.lorwen.ipc.invoke('import-data', all), text)).toBeNull();
   expect(readFileSync(path, 'utf8')).toBe('a picture');

@@ -77,3 +77,15 @@ test('nothing goes when it is unknown what is needed', async () => {
   expect(await pictures.clean([], broken())).toEqual({ ok: false, error: 'damaged' });
   expect(readdirSync(folder)).toEqual([pictureName('1')]);
 });
+
+test('an export takes the pictures for which it has room, and tells how many are left', async () => {
+  const [small, large, other] = ['a', 'b', 'c'].map((sign) => `${sign.repeat(64)}.png`) as [string, string, string];
+  for (const [name, size] of [
+    [small, 3],
+    [large, 30],
+    [other, 3],
+  ] as const)
+    writeFileSync(join(folder, name), 'x'.repeat(size));
+  const packed = await new Pictures(folder).pack([small, large, `${'d'.repeat(64)}.png`, other], 10);
+  expect(packed).toEqual({ content: { [small]: 'eHh4', [other]: 'eHh4' }, left: 1 });
+});

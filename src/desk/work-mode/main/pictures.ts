@@ -12,6 +12,8 @@ import { isValidAssetName } from '../shared/graph';
 const HEAD = /^data:image\/(png|jpeg|jpg|gif|webp|bmp);base64,/;
 /** Characters of Base64. */
 const MAX_LENGTH = 40 * 1024 * 1024;
+/** Characters of all pictures in an export: no text can be longer than half a milliard, and the records need room, too. */
+const EXPORT_ROOM = 300_000_000;
 const UNFINISHED = /^\.?(.+)\.tmp-[0-9a-f]+$/;
 const UNFINISHED_MS = 3_600_000;
 
@@ -49,13 +51,19 @@ export class Pictures {
   }
 
   /** As Base64, by their names, for another computer. What is missing here is missing there. */
-  async pack(names: readonly string[]): Promise<Record<string, string>> {
-    const packed: Record<string, string> = {};
+  async pack(names: readonly string[], room = EXPORT_ROOM): Promise<{ content: Record<string, string>; left: number }> {
+    const content: Record<string, string> = {};
+    let [free, left] = [room, 0];
     for (const name of names) {
       const path = join(this.folder, name);
-      if (existsSync(path)) packed[name] = await readFile(path, 'base64');
+      const length = Math.ceil((statSync(path, { throwIfNoEntry: false })?.size ?? 0) / 3) * 4;
+      if (length > free) left++;
+      else if (length > 0) {
+        content[name] = await readFile(path, 'base64');
+        free -= length;
+      }
     }
-    return packed;
+    return { content, left };
   }
 
   async unpack(packed: unknown): Promise<void> {

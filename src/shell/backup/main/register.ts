@@ -88,8 +88,13 @@ export function registerBackups(context: MainContext): void {
   });
   bridge.handle('export-data', async (withKeys) => {
     const parts: JsonRecord = {};
-    for (const { name, take } of life.exportParts) parts[name] = await take();
-    return backups.export(withKeys, parts);
+    let left = 0;
+    for (const { name, take } of life.exportParts) {
+      const part = await take();
+      parts[name] = part.content;
+      left += part.left;
+    }
+    return { text: backups.export(withKeys, parts), left };
   });
   bridge.handle('check-import', (text) => backups.checkText(text));
   bridge.handle('tell-taken-back', () => backups.tellTakenBack());

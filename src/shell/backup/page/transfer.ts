@@ -14,11 +14,13 @@ export async function exportData(): Promise<void> {
   if (!bridge) return showToast('仅桌面端可用', 'warning');
   const keysBox = byId('settings-export-with-keys', HTMLInputElement);
   try {
-    const text = await bridge.ipc.invoke('export-data', keysBox?.checked ?? false);
+    const { text, left } = await bridge.ipc.invoke('export-data', keysBox?.checked ?? false);
     const isSaved = await offerFile(`lorwen-backup-${localDateStr()}.json`, text);
     // It is meant for this file: the next one may be made weeks later, by a key, on another page.
     if (isSaved && keysBox) keysBox.checked = false;
-    showToast(isSaved ? '数据导出成功' : '导出的文件没有存下来，再试一次吧', isSaved ? 'success' : 'warning');
+    if (!isSaved) showToast('导出的文件没有存下来，再试一次吧', 'warning');
+    else if (left === 0) showToast('数据导出成功');
+    else showToast(`数据导出成功，只是思维链里的图片太多，有 ${left} 张没装下`, 'warning');
   } catch (error) {
     console.error('导出失败:', error);
     showToast('导出失败，请重试', 'error');

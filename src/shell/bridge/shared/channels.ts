@@ -146,7 +146,7 @@ export interface InvokeChannels {
   'list-backup-files': () => BackupFileInfo[]; // newest first
   'read-backup-file': (name: string) => { unreadable: string[] } | null; // keys of which something can't be decrypted here; null: damaged; rejects: "非法的备份文件名", "非法的备份文件路径", "File not found", file error
   'restore-backup-file': (name: string, part: 'all' | 'lost', copy?: string) => Refusal | null; // lost: what this backup is kept for
-  'export-data': (withKeys: boolean) => string; // readable
+  'export-data': (withKeys: boolean) => { text: string; left: number }; // readable; left: pictures that found no room
   'check-import': (text: string) => { unreadable: string[] } | null; // as `read-backup-file`
   'import-data': (text: string, copy?: string) => Refusal | null;
   'clear-data': (copy?: string, withBackups?: boolean) => Refusal | null;

@@ -24,7 +24,8 @@ export interface MainContext {
 export interface ExportPart {
   /** Its field in exports. */
   name: `_${string}`;
-  take(): Promise<unknown>;
+  /** `left`: how many pieces found no room. */
+  take(): Promise<{ content: unknown; left: number }>;
   /** Puts it in its place, before the data follow. Throws when the disk refuses it. */
   bring(part: unknown): Promise<void>;
 }
