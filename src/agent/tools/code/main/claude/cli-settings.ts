@@ -98,11 +98,17 @@ export function cliPermissions(context: ToolContext): Permissions & { allow: str
   };
 }
 
+const settingsOf = (context: ToolContext) => ({
+  permissions: { defaultMode: 'default', ...cliPermissions(context) },
+  // Else it first asks its maker about each page, whom many can't reach, and reads none.
+  skipWebFetchPreflight: true,
+});
+
 /** A file that only this user reads. Throws when it can't be written: without it the CLI would read what is forbidden. */
 export function writeSettings(context: ToolContext): string {
   const path = join(tmpdir(), `claude-settings-${process.pid}-${Date.now()}.json`);
   try {
-    writeFileSync(path, JSON.stringify({ permissions: { defaultMode: 'default', ...cliPermissions(context) } }), {
+    writeFileSync(path, JSON.stringify(settingsOf(context)), {
       flag: 'wx',
       mode: 0o600,
     });
