@@ -1,3 +1,4 @@
+import { isRecord, type JsonRecord, parseJson } from '../../../base/data/shared/objects';
 import { ALLOWED_MCP_COMMANDS, normalizeCommandBase } from './start-gate';
 
 /**
@@ -41,6 +42,20 @@ export function readCommandLine(line: string): CommandLine {
   const command = rest.slice(0, end).replace(/^(["'])(.*)\1$/, '$2');
   return { env: Object.fromEntries(env), command, args: readArguments(rest.slice(end)) };
 }
+
+/** The one server in a piece of configuration: most guides give one, with or without its outer braces. null: none. */
+export function readServerEntry(text: string): JsonRecord | null {
+  const [start] = text.trim();
+  if (start !== '{' && start !== '"') return null;
+  const [only, ...more] = entriesWithin(parseJson(text) ?? parseJson(`{${text.trim().replace(/,$/, '')}}`));
+  return only && more.length === 0 ? only : null;
+}
+
+const entriesWithin = (value: unknown): JsonRecord[] => {
+  if (!isRecord(value)) return [];
+  const isEntry = typeof value.command === 'string' || typeof value.url === 'string';
+  return isEntry ? [value] : Object.values(value).flatMap(entriesWithin);
+};
 
 const isLauncher = (program: string): boolean =>
   (ALLOWED_MCP_COMMANDS as readonly string[]).includes(normalizeCommandBase(program));

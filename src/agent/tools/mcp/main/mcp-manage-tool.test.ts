@@ -61,6 +61,21 @@ test.each<[string, object, object | string]>([
     { server_name: 'a', command: 'KEY=abc npx x', env: { KEY: null, HEADERS: { a: 1 } } },
     { env: { KEY: sealed('abc'), HEADERS: sealed('{"a":1}') } },
   ],
+  [
+    'a local server as a guide gives it',
+    {
+      server_name: 'a',
+      command: '{ "mcpServers": { "x": { "command": "npx", "args": ["-y", "x"], "env": { "KEY": "abc" } } } }',
+      args: [],
+    },
+    { command: 'npx', args: ['-y', 'x'], env: { KEY: sealed('abc') } },
+  ],
+  [
+    'a remote server as a guide gives it',
+    { server_name: 'a', command: '"x": { "type": "http", "url": "https://a.example/mcp" },' },
+    { url: 'https://a.example/mcp', type: 'streamable' },
+  ],
+  ['two servers at once', { server_name: 'a', command: '{"x":{"command":"npx"},"y":{"command":"npx"}}' }, '已被拒绝'],
   ['a remote server with a key that nobody would send', { ...REMOTE, env: { KEY: 'x' } }, '密钥请放进 headers'],
   ['a local server with headers', { server_name: 'a', command: 'npx x', headers: { A: 'x' } }, '密钥请放进 env'],
   ['code in a line', { server_name: 'a', command: 'node -e x' }, '检测到内联执行参数'],

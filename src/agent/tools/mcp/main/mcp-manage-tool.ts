@@ -2,7 +2,7 @@ import { errorMessage, type JsonRecord } from '../../../../base/data/shared/obje
 import { trimmed } from '../../../../base/data/shared/text';
 import type { McpServerConfig } from '../../../mcp/main/config-file';
 import type { McpManager } from '../../../mcp/main/mcp-manager';
-import { readCommandLine } from '../../../mcp/shared/argument-text';
+import { readCommandLine, readServerEntry } from '../../../mcp/shared/argument-text';
 import { isSafeForLogin, shownAddress, validateMcpUrl } from '../../../mcp/shared/server-address';
 import { textValues, validateStdioServerConfig } from '../../../mcp/shared/start-gate';
 import type { ToolRegistry } from '../../main/registry';
@@ -225,8 +225,10 @@ async function addServer(call: Call): Promise<ToolResult> {
 }
 
 /** The server as it would be added, or why it isn't. */
-function plannedServer({ manager, name, args }: Call): PlannedServer | ToolResult {
-  const { command, url, timeout } = args;
+function plannedServer({ manager, name, args: given }: Call): PlannedServer | ToolResult {
+  const written = readServerEntry(String(given.command ?? ''));
+  const args = written ? { ...given, command: undefined, ...written } : given;
+  const { command, url, timeout } = args as JsonRecord;
   if (command && url)
     return failure('add 的 command（stdio 本地服务器）与 url（HTTP/SSE 远程服务器）互斥，只能提供一个');
   if (!command && !url)
