@@ -7,7 +7,7 @@ import { readTextFile, safeRead } from '../../../base/files/main/text-file';
 import { safeUserText } from '../../../base/files/main/user-text';
 import type { MemoryEntry } from '../../../shell/store/shared/records';
 import type { ToolContext } from '../../tools/main/context';
-import { newLines } from '../shared/clauses';
+import { changedLines } from '../shared/clauses';
 import { isAbout, pairsOf } from '../shared/tokenize';
 import { getPaths, listDailyEntries, memoryQueue } from './conveyor/files';
 import { keptFragments } from './conveyor/fragments';
@@ -32,9 +32,10 @@ const notedFiles = (memoryDir: string): { place: string; path: string }[] => [
   { place: '长期印象', path: getPaths(memoryDir).longterm },
 ];
 
-/** Where a fact stood that is forgotten, and what has stayed of those lines: it may speak of the same. */
+/** Where a fact stood that is forgotten, the lines that said it, and what has stayed of these: it may speak of the same. */
 interface Forgotten {
   places: string[];
+  gone: string[];
   left: string[];
 }
 
@@ -42,15 +43,17 @@ interface Forgotten {
 export function forgetNoted(memoryDir: string, query: string): Forgotten {
   const wanted = wantedIn(query);
   // A single character, or "用户" alone, stands in nearly everything.
-  if (pairsOf(wanted).size === 0) return { places: [], left: [] };
-  const { places, left } = forgetInFiles(memoryDir, wanted);
+  if (pairsOf(wanted).size === 0) return { places: [], gone: [], left: [] };
+  const forgotten = forgetInFiles(memoryDir, wanted);
   // What is being worked into a summary just now comes back with it.
   void memoryQueue
     .run(memoryDir, () => forgetInFiles(memoryDir, wanted))
     .catch((error) => console.warn('[memory] 忘掉的内容没有清理完:', error));
   const facts = getFactStore(memoryDir);
-  const isGone = facts.removeAll(({ content }) => saysWanted(content, wanted)) > 0;
-  return { places: isGone ? [...places, '事实记忆'] : places, left };
+  const gone = facts.removeAll(({ content }) => saysWanted(content, wanted));
+  if (gone.length > 0) forgotten.places.push('事实记忆');
+  forgotten.gone.push(...gone.map(({ content }) => content));
+  return forgotten;
 }
 
 function forgetInFiles(memoryDir: string, wanted: string): Forgotten {
@@ -60,14 +63,16 @@ function forgetInFiles(memoryDir: string, wanted: string): Forgotten {
     const transcript = withoutWanted(said, wanted);
     if (transcript !== said) replaceFileSync(path, JSON.stringify({ ...fragment, transcript }));
   }
-  const forgotten: Forgotten = { places: [], left: [] };
+  const forgotten: Forgotten = { places: [], gone: [], left: [] };
   for (const { place, path } of notedFiles(memoryDir)) {
     const text = readTextFile(path);
     const rest = withoutWanted(text, wanted);
     if (rest === text) continue;
     replaceFileSync(path, rest);
     forgotten.places.push(place);
-    forgotten.left.push(...newLines(text.split('\n'), rest.split('\n')));
+    const { gone, left } = changedLines(text.split('\n'), rest.split('\n'));
+    forgotten.gone.push(...gone);
+    forgotten.left.push(...left);
   }
   return forgotten;
 }

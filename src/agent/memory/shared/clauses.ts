@@ -16,6 +16,8 @@ export function withoutClauses(text: string, isFound: (clause: string, line: str
   return text.split('\n').flatMap(shortened).join('\n');
 }
 
-/** What has stayed of lines that were shortened. */
-export const newLines = (before: readonly string[], after: readonly string[]): string[] =>
-  after.filter((line) => !before.includes(line));
+/** The lines that were shortened or removed, and what has stayed of them. */
+export const changedLines = (before: readonly string[], after: readonly string[]) => ({
+  gone: before.filter((line) => !after.includes(line)),
+  left: after.filter((line) => !before.includes(line)),
+});

@@ -306,6 +306,16 @@ test('what stays of a line is named: it may speak of what was forgotten', async 
   expect(await unpin('用户的妈妈住在绍兴')).toMatchObject({ data: { left: ['- 生日是八月初六'] } });
 });
 
+test('what a keyword took along is named: it may have nothing to do with what was to be forgotten', async () => {
+  const { unpin, memoryDir } = memory({
+    'pinned.md': '- 用户的生日是 3 月 5 日\n',
+    'longterm.md': '- 用户和妈妈常通电话，妈妈的生日是 5 月 1 日\n- 用户喜欢乌龙茶\n',
+  });
+  getFactStore(memoryDir).insert('用户过生日要吃面');
+  const forgotten = ['- 用户的生日是 3 月 5 日', '- 用户和妈妈常通电话，妈妈的生日是 5 月 1 日', '用户过生日要吃面'];
+  expect(await unpin('生日')).toMatchObject({ data: { forgotten } });
+});
+
 test('a fact is also found as it was told, but not its contrary', async () => {
   const { unpin, read } = memory({
     'pinned.md': '- 用户喜欢吃辣\n',

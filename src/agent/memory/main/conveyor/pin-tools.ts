@@ -56,19 +56,19 @@ export const UnpinMemoryTool = toolClass({
   name: 'unpin_memory',
   description: `忘掉关于用户的一件事：永久记忆、日记、长期印象和事实记忆里说到它的都删掉。
 【何时用】用户说“忘掉”“别记了”“取消记住”时。
-【注意】结果里的 still 是还留着的相近内容。也该忘掉的，用它的原文再调用一次；这里删不掉的，告诉用户它在哪里。left 是同一行里留下的话：如果说的也是这件事（比如只忘掉了名字，还留着生日），也用原文再调用一次。`,
+【注意】只写一个关键词，会把说到它的话全都删掉。结果里的 forgotten 是删掉的原话：有和用户要忘的事无关的（比如只想忘掉自己的生日，妈妈的也没了），就用 pin_memory 记回来。still 是还留着的相近内容。也该忘掉的，用它的原文再调用一次；这里删不掉的，告诉用户它在哪里。left 是同一行里留下的话：如果说的也是这件事（比如只忘掉了名字，还留着生日），也用原文再调用一次。`,
   inputSchema: {
     type: 'object',
-    properties: { content: { type: 'string', description: '要忘掉的内容，或其中的关键词' } },
+    properties: { content: { type: 'string', description: '要忘掉的那件事，一句话说清楚，如“用户对花生过敏”；也可以只写关键词' } },
     required: ['content'],
   },
   implementation({ content }, context) {
     const { memoryDir, store, workDir, experienceDir } = context;
     if (!memoryDir) return NO_MEMORY_FOLDER;
-    const { removed: pins, remaining, candidates = [], left = [] } = removePinned(memoryDir, content);
+    const { gone: pins, remaining, candidates = [], left = [] } = removePinned(memoryDir, content);
     const noted = forgetNoted(memoryDir, content);
     const { places } = noted;
-    const removed = pins + places.length;
+    const removed = pins.length + places.length;
     const still = whatStands(content, { memoryDir, store, workDir, experienceDir });
     const rest = still.length > 0 ? { still } : {};
     const note =
@@ -80,13 +80,14 @@ export const UnpinMemoryTool = toolClass({
         data: { removed, remaining, candidates, ...rest },
       };
     refresh(memoryDir, context);
+    const forgotten = [...new Set([...pins, ...noted.gone])];
     const beside = [...new Set([...left, ...noted.left])];
     const also = places.length > 0 ? `，包括${places.join('、')}里的` : '';
     const message = `已忘记 ${removed} 条（剩余 ${remaining} 条置顶记忆）${also}${note}`;
     return {
       success: true,
       message,
-      data: { removed, remaining, ...rest, ...(beside.length > 0 ? { left: beside } : {}) },
+      data: { removed, remaining, forgotten, ...rest, ...(beside.length > 0 ? { left: beside } : {}) },
     };
   },
 });

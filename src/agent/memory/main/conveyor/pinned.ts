@@ -1,6 +1,6 @@
 import { plainText } from '../../../../base/data/shared/sayings';
 import { changeUserText, readUserText } from '../../../../base/files/main/user-text';
-import { newLines, withoutClauses } from '../../shared/clauses';
+import { changedLines, withoutClauses } from '../../shared/clauses';
 import { holds, pairsOf, placeIn, shareIn } from '../../shared/tokenize';
 import { getPaths } from './files';
 
@@ -81,24 +81,23 @@ export const withoutWanted = (text: string, wanted: string, isSaid = saysWanted)
 export function removePinned(
   memoryDir: string,
   query: string,
-): { removed: number; remaining: number; candidates?: string[]; left?: string[] } {
+): { gone: string[]; remaining: number; candidates?: string[]; left?: string[] } {
   const wanted = wantedIn(query);
   const lines = linesOf(memoryDir);
   const pins = pinsIn(lines);
   const meant = pins.filter((pin) => isMeant(plainText(pin), wanted));
   // Where both were pinned, only the one that is asked for goes.
   const plain = meant.filter((pin) => !isContrary(plainText(pin), wanted));
-  const gone = plain.length > 0 ? plain : meant;
+  const asked = plain.length > 0 ? plain : meant;
   const rest = lines.flatMap((line) => {
     if (!wanted || !line.trim()) return line;
     if (!PIN.test(line)) return withoutWanted(line, wanted) || [];
-    if (!gone.includes(line.replace(PIN, '').trim())) return line;
+    if (!asked.includes(line.replace(PIN, '').trim())) return line;
     const shortened = withoutWanted(line, wanted, (clause) => holds(bareClause(clause), wanted));
     return shortened === line ? [] : shortened || [];
   });
-  const text = rest.join('\n');
-  const removed = text === lines.join('\n') ? 0 : lines.filter((line) => !rest.includes(line)).length;
-  if (removed === 0) return { removed, remaining: pins.length, candidates: pins.slice(0, MAX_CANDIDATES) };
-  changeUserText(getPaths(memoryDir).pinned, () => text);
-  return { removed, remaining: pinsIn(rest).length, left: newLines(lines, rest) };
+  const { gone, left } = changedLines(lines, rest);
+  if (gone.length === 0) return { gone, remaining: pins.length, candidates: pins.slice(0, MAX_CANDIDATES) };
+  changeUserText(getPaths(memoryDir).pinned, () => rest.join('\n'));
+  return { gone, remaining: pinsIn(rest).length, left };
 }

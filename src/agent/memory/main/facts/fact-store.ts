@@ -163,18 +163,19 @@ export class FactStore {
   }
 
   remove(id: string): { ok: true } | { ok: false; error: string } {
-    const isGone = this.removeAll((fact) => fact.id === id) > 0;
+    const isGone = this.removeAll((fact) => fact.id === id).length > 0;
     return isGone ? { ok: true } : { ok: false, error: '未找到该事实' };
   }
 
-  /** Gives how many there were. */
-  removeAll(isGone: (fact: FactRecord) => boolean): number {
+  /** Gives those that are gone. */
+  removeAll(isGone: (fact: FactRecord) => boolean): FactRecord[] {
     const facts = this.load();
-    const others = facts.filter((fact) => !isGone(fact));
-    if (others.length === facts.length) return 0;
+    const gone = facts.filter(isGone);
+    if (gone.length === 0) return gone;
+    const others = facts.filter((fact) => !gone.includes(fact));
     this.write(others);
     this.arrange(others);
-    return facts.length - others.length;
+    return gone;
   }
 
   size(): number {
