@@ -17,6 +17,8 @@ export const PRELUDE = `
       const { prompt, ...more } = typeof asked === 'object' && asked !== null ? asked : { prompt: asked };
       const text = typeof prompt === 'string' || typeof prompt === 'number' ? String(prompt).trim() : '';
       if (!text) throw new Error('agent 需要一段写给子代理的文字，如 agent("任务") 或 agent({ prompt: "任务" })');
+      if (typeof given !== 'object' && given !== undefined)
+        throw new Error('agent 只有一段文字，后面可以跟 { label: "名称" } 这样的对象：要说的都写进那一段文字');
       if (text.includes('[object Promise]')) throw new Error('写给子代理的文字里有还没等到的结果，前面少了 await');
       const id = ++lastId;
       calls.set(id, { resolve, reject });

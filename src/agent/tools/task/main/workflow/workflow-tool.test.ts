@@ -26,6 +26,18 @@ test.each([
   expect(await run(script)).toMatchObject({ success, replies: [{ prompt: '茶', reply: '查到了茶' }] });
 });
 
+test.each([
+  ['agent("总结", { context: "茶叶分六类", maxTurns: 5, label: "茶" })', '总结\n\ncontext: 茶叶分六类'],
+  ['agent({ prompt: "总结", label: "茶", texts: ["红茶"] })', '总结\n\ntexts: ["红茶"]'],
+])('a sub-agent is told all that a script gives it: %s', async (script, told) => {
+  expect(await run(script)).toMatchObject({ success: true, result: `查到了${told}` });
+});
+
+test('what a script says behind the text of a sub-agent isn’t dropped', async () => {
+  const error = expect.stringContaining('写进那一段文字');
+  expect(await run('return agent("总结", "茶叶分六类")')).toMatchObject({ success: false, error, agents: 0 });
+});
+
 test('a script is over when all that it has begun is', async () => {
   const script = '[1, 2, 3, 4, 5, 6].forEach(async (n) => agent(await agent(n) + "，再查"));\nlog("派完了")';
   const { agents, replies } = await run(script);
