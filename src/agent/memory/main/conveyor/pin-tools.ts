@@ -59,7 +59,9 @@ export const UnpinMemoryTool = toolClass({
 【注意】只写一个关键词，会把说到它的话全都删掉。结果里的 forgotten 是删掉的原话：有和用户要忘的事无关的（比如只想忘掉自己的生日，妈妈的也没了），就用 pin_memory 记回来。still 是还留着的相近内容。也该忘掉的，用它的原文再调用一次；这里删不掉的，告诉用户它在哪里。left 是同一行里留下的话：如果说的也是这件事（比如只忘掉了名字，还留着生日），也用原文再调用一次。`,
   inputSchema: {
     type: 'object',
-    properties: { content: { type: 'string', description: '要忘掉的那件事，一句话说清楚，如“用户对花生过敏”；也可以只写关键词' } },
+    properties: {
+      content: { type: 'string', description: '要忘掉的那件事，一句话说清楚，如“用户对花生过敏”；也可以只写关键词' },
+    },
     required: ['content'],
   },
   implementation({ content }, context) {

@@ -25,9 +25,9 @@ test('jobs are created, never changed, listed and deleted', async () => {
   await call({ action: 'create', job: { ...job, type: 'at', spec: '2026-03-05' } });
   await call({ action: 'create', job: { ...job, spec: 45 } });
   const now = () => new Date(2026, 2, 4, 8);
-  const payload = { prompt: 'p', workspace: '报告' };
+  const work = { executor: 'agent_run', payload: { prompt: 'p', workspace: '报告' } };
   for (const spec of ['明晚8点', '明天下午3点', '2026-03-05T15:00:00+08:00', '2026-02-30T09:00'])
-    await call({ action: 'create', job: { ...job, type: 'at', spec, payload } }, { jobs, now, workDir: '/项目' });
+    await call({ action: 'create', job: { ...job, ...work, type: 'at', spec } }, { jobs, now, workDir: '/项目' });
   expect(stored.map(({ id, spec }) => [id, spec])).toEqual([
     ['cj_0', '30'],
     ['cj_1', String(new Date(2026, 2, 5, 9).getTime())],
@@ -76,4 +76,27 @@ test('a moment that nobody can tell is refused with what can be written', async 
   const refusing = { ...jobs, upsertJob: () => ({ ok: false, error: 'at 任务的时间戳无效（应为毫秒数字）' }) };
   const { error } = await call({ action: 'create', job: { ...job, type: 'at', spec: '过几天' } }, { jobs: refusing });
   expect(error).toMatch(/^创建任务失败：at 任务的时间戳无效（应为毫秒数字）。没看懂「过几天」.*30分钟后/);
+});
+
+test.each([
+  [
+    { enabled: 'false', payload: '{"title":"喝水","message":"一大杯"}' },
+    { enabled: false, payload: { title: '喝水', body: '一大杯' } },
+  ],
+  [{ createdAt: 1, lastRunAt: null, nextRunAt: 2, runningSince: null }, { payload: { title: '喝水' } }],
+])('what stands within a job is understood as arguments are: %j', async (more, kept) => {
+  expect(await call({ action: 'create', job: { ...job, ...more } })).toMatchObject({ success: true });
+  expect(stored.at(-1)).toMatchObject(kept);
+  expect(stored.at(-1)).not.toHaveProperty('nextRunAt');
+});
+
+test.each([
+  [{ until: '18:00' }, 'until'],
+  [{ enabled: 'maybe' }, 'enabled'],
+  [{ payload: { title: '喝水', sound: 'loud' } }, 'sound'],
+])('a job with what nobody would do isn’t created: %j', async (more, name) => {
+  const count = stored.length;
+  const error = expect.stringMatching(new RegExp(`^创建任务失败：.*"${name}"`));
+  expect(await call({ action: 'create', job: { ...job, ...more } })).toMatchObject({ success: false, error });
+  expect(stored.length).toBe(count);
 });

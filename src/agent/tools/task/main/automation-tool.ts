@@ -1,5 +1,5 @@
 import { localDateStr } from '../../../../base/data/shared/dates';
-import { isRecord, type JsonRecord, recordOf } from '../../../../base/data/shared/objects';
+import { isRecord, type JsonRecord, ownValue, recordOf } from '../../../../base/data/shared/objects';
 import { readQuantity } from '../../../../base/data/shared/quantities';
 import { spokenDay } from '../../../../base/data/shared/spoken-days';
 import { spokenMoment } from '../../../../base/data/shared/spoken-moments';
@@ -7,6 +7,8 @@ import { numberIn } from '../../../../base/data/shared/written-numbers';
 import { meantPath } from '../../../../base/files/main/paths';
 import type { CronJobInput } from '../../../../shell/bridge/shared/types';
 import type { CronJob } from '../../../../shell/store/shared/records';
+import { namedArguments, unknownArgument } from '../../main/argument-names';
+import { coerceArguments, type InputSchema, validateArguments } from '../../main/arguments';
 import type { ToolContext } from '../../main/context';
 import type { JobList } from '../../main/job-list';
 import { failure, type ToolResult, toolClass } from '../../main/tool';
@@ -43,7 +45,15 @@ const JOB = {
     },
     enabled: { type: 'boolean', description: '是否启用，默认 true' },
   },
+} as const;
+
+const PAYLOADS: Record<string, InputSchema> = {
+  notify: { properties: { title: { type: 'string' }, body: { type: 'string' } } },
+  agent_run: { properties: { prompt: { type: 'string' }, workspace: { type: 'string' } } },
 };
+
+/** What the scheduler itself writes into a job, as `list` shows it. With an id it would change the job of that id. */
+const OWN = ['id', 'createdAt', 'lastRunAt', 'nextRunAt', 'runningSince'];
 
 /** Lets the agent look after the user's scheduled jobs. */
 export const AutomationTool = toolClass({
@@ -105,9 +115,22 @@ function refusal(fault: string | undefined, { type, spec }: CronJobInput): ToolR
   return failure(`创建任务失败：${fault}${advice}`);
 }
 
-/** What a model asks for, as the scheduler takes it. With an id it would change the job of that id. */
+/** A part of a job, read as the arguments of a call are: what nobody knows would be told as done. */
+function fitting(schema: InputSchema, given: JsonRecord): JsonRecord {
+  const named = namedArguments(schema, given);
+  const fault = unknownArgument(schema, named);
+  if (fault) throw new Error(`创建任务失败：${fault}`);
+  return coerceArguments(schema, named);
+}
+
+/** What a model asks for, as the scheduler takes it. */
 function meantJob(asked: unknown, { workDir, now }: ToolContext): CronJobInput {
-  const { id: _, payload, ...job } = recordOf(asked);
+  const wanted = Object.entries(recordOf(asked)).filter(([name]) => !OWN.includes(name));
+  const { payload: given, ...job } = fitting(JOB, Object.fromEntries(wanted));
+  const fault = validateArguments({ properties: { enabled: JOB.properties.enabled } }, job);
+  if (fault) throw new Error(`创建任务失败：${fault}`);
+  const schema = ownValue(PAYLOADS, job.executor);
+  const payload = schema && isRecord(given) ? fitting(schema, given) : given;
   const { workspace } = recordOf(payload);
   const folder = workspace ? { workspace: meantPath(workDir, String(workspace)) } : {};
   return {
