@@ -65,8 +65,9 @@ function sums(transactions: readonly TransactionRecord[]): TemplateResult {
   </div>`;
 }
 
-const activities = (name: string, value: string | string[] = ''): unknown =>
-  value.length > 0
+/** Phones and services may leave them out. */
+const activities = (name: string, value: string | string[] | null | undefined): unknown =>
+  value?.length
     ? html`<p><b class="day-detail-${name === '宜' ? 'yi' : 'ji'}">${name}</b>${Array.isArray(value) ? value.join('、') : value}</p>`
     : nothing;
 

@@ -5,7 +5,7 @@ import type { Day, HolidaySet } from '../../../shell/store/shared/records';
 import { yearOf } from '../../accounting/shared/months';
 import { AUSPICIOUS_MARK, BIRTHDAY_MARK, type DayRecords, type Mark, marksOf } from '../shared/day-records';
 import { longDay, partsOf, weekdayIndex } from '../shared/days';
-import { formatLunarDay, isLunarFestival, solarToLunar } from '../shared/lunar';
+import { formatLunarDay, lunarFestival, solarToLunar } from '../shared/lunar';
 import { moodEmojis } from '../shared/moods';
 import { almanacOf } from './almanac';
 import { openDayDetail } from './day-detail';
@@ -19,7 +19,7 @@ function noteOf(day: Day, { holidays, workdays }: HolidaySet): { text: string; k
   if (holidays[day]) return { text: holidays[day], kind: 'festival' };
   if (workdays[day] && isWeekend(day)) return { text: workdays[day], kind: 'workday' };
   const lunar = solarToLunar(...partsOf(day));
-  return { text: formatLunarDay(lunar), kind: isLunarFestival(lunar) ? 'festival' : '' };
+  return { text: formatLunarDay(lunar), kind: lunarFestival(lunar) ? 'festival' : '' };
 }
 
 const dot = ({ label, color }: Mark): TemplateResult => html`<i title=${label} style="--dot: ${color}"></i>`;

@@ -1,6 +1,6 @@
 import type { AlmanacRecord, Day, HuangliCache } from '../../../shell/store/shared/records';
 import { partsOf } from './days';
-import { DI_ZHI, formatLunarDay, formatLunarMonth, getDayGanZhi, solarToLunar } from './lunar';
+import { DI_ZHI, formatLunarMonth, getDayGanZhi, lunarDayName, lunarFestival, solarToLunar } from './lunar';
 
 interface Officer {
   name: string;
@@ -48,10 +48,10 @@ export function getLocalHuangliData(year: number, month: number, day: number): A
   };
 }
 
-/** "农历冬月初七". */
+/** "农历冬月初七", "农历九月初九 重阳". */
 export function lunarDay(day: Day): string {
   const lunar = solarToLunar(...partsOf(day));
-  return `农历${formatLunarMonth(lunar)}${formatLunarDay(lunar)}`;
+  return [`农历${formatLunarMonth(lunar)}${lunarDayName(lunar)}`, lunarFestival(lunar)].filter(Boolean).join(' ');
 }
 
 export const localAlmanac = (day: Day): AlmanacRecord => getLocalHuangliData(...partsOf(day));

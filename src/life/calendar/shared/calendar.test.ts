@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { HolidayCache, HolidaySet } from '../../../shell/store/shared/records';
-import { getLocalHuangliData, localAlmanac, readActivities, withAlmanac } from './almanac';
+import { getLocalHuangliData, localAlmanac, lunarDay, readActivities, withAlmanac } from './almanac';
 import { ageOn, birthdayIn } from './birthday';
 import { checkinStreak, graceState } from './check-ins';
 import { byUrgency } from './day-records';
@@ -21,6 +21,11 @@ test('the almanac of a day follows from its pillar and its lunar month', () => {
     chong: '冲辰煞南',
   });
   expect(localAlmanac('2025-07-25')).toMatchObject({ lunar: '农历闰6月乙未日', jianChu: '建' });
+});
+
+test('a festival has its lunar day as well', () => {
+  const days = ['2027-02-06', '2026-09-25', '2026-02-16', '2025-07-25'].map(lunarDay);
+  expect(days).toEqual(['农历正月初一 春节', '农历八月十五 中秋', '农历腊月廿九', '农历闰六月初一']);
 });
 
 test('the almanac keeps its 800 latest days, whenever they came', () => {

@@ -93,13 +93,13 @@ export function solarToLunar(year: number, month: number, day: number): LunarDat
   return { year: FIRST_YEAR + yearIndex, month: lunarMonth, day: offset + 1, leap };
 }
 
-export const isLunarFestival = ({ month, day }: LunarDate): boolean => `${month}-${day}` in FESTIVALS;
+export const lunarFestival = ({ month, day }: LunarDate): string | undefined => FESTIVALS[`${month}-${day}`];
 
 /** "初八", or the festival of the day. */
-export function formatLunarDay(date: LunarDate): string {
-  const { month, day } = date;
-  const festival = FESTIVALS[`${month}-${day}`];
-  if (festival) return festival;
+export const formatLunarDay = (date: LunarDate): string => lunarFestival(date) ?? lunarDayName(date);
+
+/** "初八". */
+export function lunarDayName({ day }: LunarDate): string {
   if (day % 10 > 0) return LUNAR_TEN[Math.floor(day / 10)]! + LUNAR_NAMES[day % 10]!;
   return `${LUNAR_NAMES[day / 10]!.replace('一', '初')}十`;
 }

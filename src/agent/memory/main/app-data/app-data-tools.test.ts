@@ -89,6 +89,7 @@ test('of a long list, the agent reads the days that it asks for', async () => {
     data: { data: [{ id: 'due' }, { id: 'done' }, { id: 'old' }] },
   });
   expect(await read('tasks', { date_from: '上周' })).toMatchObject({ success: false });
+  expect(await read('tasks', { date_from: '2026-03-05', date_to: '2026-03-02' })).toMatchObject({ success: false });
 });
 
 test('what isn’t a list is read by days, too', async () => {

@@ -8,9 +8,10 @@ const DAY_OR_MONTH = /^\d{4}-\d{2}(?:-\d{2})?$/;
 /** Whether a day, or a month, lies between two days, both included; "" is no limit. */
 type InRange = (day: string) => boolean;
 
-/** Throws for what is neither a day nor "": compared with days, it would leave out what is meant. */
-export function checkDays(...days: string[]): void {
-  for (const day of days) if (day && !isDay(day)) throw new Error(`日期要写成 YYYY-MM-DD：${day}`);
+/** Throws for what is neither a day nor "", and for days in the wrong order: either would leave out what is meant. */
+export function checkDays(from: string, to: string): void {
+  for (const day of [from, to]) if (day && !isDay(day)) throw new Error(`日期要写成 YYYY-MM-DD：${day}`);
+  if (to && from > to) throw new Error(`开始的日期 ${from} 在结束的日期 ${to} 后面，写反了`);
 }
 
 /**
