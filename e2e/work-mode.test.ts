@@ -182,6 +182,10 @@ test('the canvas is moved and scaled, and each project keeps its own view', asyn
   main.life.tasks.begin();
   await page.keyboard.press('Control+r');
   await page.waitForSelector('#wm-zoom-display >> text=150%');
+  const touchpad = await page.context().newCDPSession(page);
+  const pinch = { x: 700, y: 400, scaleFactor: 0.5, gestureSourceType: 'mouse' } as const;
+  await touchpad.send('Input.synthesizePinchGesture', pinch);
+  await page.waitForSelector('#wm-zoom-display >> text=75%');
 
   await page.click('.wm-project-item >> text=旅行', { button: 'right' });
   await page.click('#wm-project-ctx-menu >> text=删除');

@@ -13,6 +13,8 @@ const PAN_THRESHOLD = 3;
 /** A finger on a button. */
 const TAP_THRESHOLD = 12;
 const WHEEL_RATE = 0.0006;
+/** Pixels; a wheel's step is longer on every screen. */
+const LONGEST_PINCH_STEP = 30;
 
 type Gesture =
   | { kind: 'pan'; from: Point; view: View; hasMoved: boolean; isClick: boolean }
@@ -187,10 +189,16 @@ function finish(done: Gesture, place: typeof held.card): boolean {
   return false;
 }
 
+/** Two fingers on a touchpad come as a wheel with many small, broken steps: the canvas grows as much as they part. */
+function growth({ deltaY }: WheelEvent): number {
+  const isPinch = !Number.isInteger(deltaY) && Math.abs(deltaY) < LONGEST_PINCH_STEP;
+  return isPinch ? Math.exp(-deltaY / 100) : 1 - deltaY * WHEEL_RATE;
+}
+
 export function onWheel(event: WheelEvent): void {
   event.preventDefault();
   const view = getView();
-  if (event.ctrlKey || event.metaKey) zoomTo(view.zoom * (1 - event.deltaY * WHEEL_RATE), pointOf(event));
+  if (event.ctrlKey || event.metaKey) zoomTo(view.zoom * growth(event), pointOf(event));
   else setView({ ...view, x: view.x - event.deltaX, y: view.y - event.deltaY });
   carryTo(pointOf(event));
 }
