@@ -18,9 +18,12 @@ export function loadMemoryMd(workDir: string, canSave = true): { text: string; c
   for (const entry of entries) {
     const applies = entry.type === 'user' || entry.type === 'feedback';
     const body = applies ? readMemoryBody(entry.filePath)?.trim() : undefined;
-    room -= body?.length ?? 0;
-    if (body === undefined || room < 0) others.push(entry);
-    else whole.push(`### ${entry.name} [${entry.type}]\n\n${body}\n`);
+    if (body === undefined || body.length > room) {
+      others.push(entry);
+      continue;
+    }
+    room -= body.length;
+    whole.push(`### ${entry.name} [${entry.type}]\n\n${body}\n`);
   }
   const index = others.length > 0 ? [`## Index\n\n${formatMemoryManifest(others)}`] : [];
   const guide = canSave ? getMemorySystemPrompt() : HOW_MEMORIES_LOAD_SECTION;

@@ -116,12 +116,12 @@ test('what differs in a word is another memory', async () => {
 test('the prompt tells in full what always applies, and a line of the rest', () => {
   const head = (type: string) => `---\nname: 名\ndescription: 说明\ntype: ${type}\n---\n`;
   const { workDir, dirPath } = memories({
+    '1.md': `${head('user')}\n${'长'.repeat(30_001)}`,
     'a.md': `${head('feedback')}\n回答要短`,
     'b.md': `${head('project')}\n六月上线`,
     'c.md': `${head('User')}\n大写`,
     'd.md': `---\n${'x: y\n'.repeat(30)}---\n`,
     'e.md': head('user').replaceAll('\n', '\r\n'),
-    'f.md': `${head('user')}\n${'长'.repeat(30_001)}`,
   });
   for (const name of readdirSync(dirPath))
     utimesSync(join(dirPath, name), 0, Date.parse('2026-03-04T23:00:00Z') / 1000);
@@ -131,7 +131,7 @@ test('the prompt tells in full what always applies, and a line of the rest', () 
   expect(text).toContain('### 名 [user]');
   expect(text.split('## Index\n\n')[1]!.split('\n').sort()).toEqual([
     '- [project] b.md (2026-03-04): 说明',
-    '- [user] f.md (2026-03-04): 说明',
+    '- [user] 1.md (2026-03-04): 说明',
     '- c.md (2026-03-04): 说明',
     '- d.md (2026-03-04)',
   ]);
