@@ -86,16 +86,18 @@ interface Day {
   body: string;
 }
 
-/** The oldest lines give way, and the section says so. */
+/** The oldest lines give way, and the section says so. One that is too long alone keeps no others out. */
 function pinnedSection(pinned: string, limit: number): { text: string; left: string[] } {
-  const lines = pinned
+  const all = pinned
     .split(/\r?\n/)
     .map((line) => line.trim())
     .filter(Boolean);
-  const left: string[] = [];
-  const note = (): string[] =>
-    left.length > 0 ? [`（还有 ${left.length} 条更早的没有列出来，同样有效，用 search_memory 能找到）`] : [];
-  const told = (): string => [...lines, ...note()].join('\n');
+  const note = (count: number): string[] =>
+    count > 0 ? [`（还有 ${count} 条更早的没有列出来，同样有效，用 search_memory 能找到）`] : [];
+  const isTooLong = (line: string): boolean => estTokens([line, ...note(all.length - 1)].join('\n')) > limit;
+  const left = all.filter(isTooLong);
+  const lines = all.filter((line) => !isTooLong(line));
+  const told = (): string => [...lines, ...note(left.length)].join('\n');
   while (lines.length > 0 && estTokens(told()) > limit) left.push(lines.shift()!);
   const text = estTokens(told()) <= limit ? told() : '';
   return { text: text && `## 置顶记忆（用户明确要求记住，永久有效）\n${text}`, left };

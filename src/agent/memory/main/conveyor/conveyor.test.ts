@@ -400,6 +400,11 @@ test('pinned facts that the prompt has no room for are counted there, and found 
   expect(await search('乌龙茶')).toMatchObject({ message: '没有找到与「乌龙茶」相关的事实' });
 });
 
+test('a long text that the user has written beside the pins keeps none of them out', () => {
+  const { told } = memory({ 'pinned.md': `- 用户对花生过敏\n${'我的忌口说来话长。'.repeat(200)}\n` });
+  expect(told()).toMatch(/永久有效）\n- 用户对花生过敏\n（还有 1 条/);
+});
+
 test('what the user wants remembered is pinned once, and forgotten by a word', async () => {
   const { pin, unpin, read } = memory({ 'pinned.md': '手写的\n' });
   expect(await pin('用户喜欢\n乌龙茶')).toMatchObject({
