@@ -134,6 +134,13 @@ test('of a conversation the model gets what it needs, without secrets and earlie
   const long = extractTranscript(Array.from({ length: 20 }, () => ({ role: 'user', content: '很'.repeat(400) })));
   expect(long).toMatch(/^用户：很/);
   expect(long.length).toBeLessThanOrEqual(6000);
+  const letter = '此致敬礼'.repeat(2000);
+  const written = extractTranscript([
+    { role: 'user', content: `我做外贸，帮我改这封信：${letter}` },
+    { role: 'assistant', content: letter },
+  ]);
+  expect(written).toMatch(/^用户：我做外贸/);
+  expect(written.length).toBeLessThan(2500);
 });
 
 test.each([

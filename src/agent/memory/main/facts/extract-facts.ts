@@ -1,4 +1,5 @@
 import { isRecord, recordOf, recordsOf } from '../../../../base/data/shared/objects';
+import { withoutMiddle } from '../../../../base/data/shared/text';
 import { type ChatTurn, callUtilityModel, type UtilityCallResult } from '../../../../chat/models/main/utility-model';
 import { jsonIn, wholeObjects } from '../../../../chat/models/shared/json-reply';
 import { withoutThoughts } from '../../../../chat/models/shared/thought-filter';
@@ -9,6 +10,8 @@ import type { MemoryCall } from '../conveyor/files';
 
 const MAX_TRANSCRIPT_CHARS = 6000;
 const MIN_TRANSCRIPT_CHARS = 20;
+/** Of a single text, where all of them are too long: an article that was written would hide who asked for it. */
+const MAX_TEXT_CHARS = 1000;
 const MAX_FAILURE = 200; // characters
 const MAX_TAG_CHARS = 40;
 const EXTRACT_MAX_TOKENS = 1500;
@@ -33,15 +36,21 @@ interface ExtractedFact {
 /** What a task's conversation tells about the user, its newest part when it is long. */
 export function extractTranscript(messages: readonly unknown[]): string {
   const own = ownMessages(recordsOf<ChatMessage>(messages));
-  const text = hideTokens(withoutForgotten(own.flatMap(linesOf).join('\n').trim(), own));
+  const told = (longest?: number): string => {
+    const lines = own.flatMap((message) => linesOf(message, longest));
+    return hideTokens(withoutForgotten(lines.join('\n').trim(), own));
+  };
+  const whole = told();
+  if (whole.length <= MAX_TRANSCRIPT_CHARS) return whole;
+  const text = told(MAX_TEXT_CHARS);
   if (text.length <= MAX_TRANSCRIPT_CHARS) return text;
   const tail = text.slice(-MAX_TRANSCRIPT_CHARS);
   // The first line is only the end of one.
   return tail.indexOf('\n') > 0 ? tail.slice(tail.indexOf('\n') + 1) : tail;
 }
 
-function linesOf(message: Partial<ChatMessage>): string[] {
-  const text = textOf(message.content);
+function linesOf(message: Partial<ChatMessage>, longest = Number.POSITIVE_INFINITY): string[] {
+  const text = withoutMiddle(textOf(message.content), longest);
   switch (message.role) {
     case 'system': {
       const summary = text.replace(COMPACTED, (mark, at) => (at === 0 ? '' : mark)).trim();
