@@ -67,9 +67,13 @@ test('the conversation used last is open; others are a click away, old ones are 
   await page.press('#session-rename', 'Enter');
   await expect.poll(() => page.textContent('#agent-session-status')).toBe('一个超过二十个字的名字会被截到二十个字为');
   await expect.poll(() => JSON.stringify(app.stored('agentSessions'))).toContain('一个超过二十个字');
-  const remove = () => rows.locator('.list-row', { hasText: '写周报' }).getByText('删除').click();
+  const remove = async (answer: string): Promise<void> => {
+    await rows.locator('.list-row', { hasText: '写周报' }).getByText('删除').click();
+    await page.getByText('确定要删除会话「写周报」吗').waitFor();
+    await page.click(answer);
+  };
   await without(app, 'agentSessions', async () => {
-    await remove();
+    await remove('#confirm-ok');
     await page.waitForSelector('.toast.error');
   });
   await list().getByText('写周报').click();
@@ -77,7 +81,9 @@ test('the conversation used last is open; others are a click away, old ones are 
   await list().getByText('一个超过二十个字').click();
   await expect.poll(said).toEqual([]);
   await page.click('#agent-session-status');
-  await remove();
+  await remove('#confirm-cancel');
+  expect(await list().textContent()).toContain('写周报');
+  await remove('#confirm-ok');
   await expect.poll(() => list().textContent()).not.toContain('写周报');
 });
 

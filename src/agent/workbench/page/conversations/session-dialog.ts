@@ -6,7 +6,7 @@ import type { AgentSessionRecord } from '../../../../shell/store/shared/records'
 import { Dialog } from '../../../../shell/ui/page/dialog';
 import { showItemMenu } from '../../../../shell/ui/page/item-menu';
 import { conversation } from './conversation';
-import { archiveSession, deleteSession, listSessions, renameSession, switchSession } from './sessions';
+import { archiveSession, askToDelete, listSessions, renameSession, switchSession } from './sessions';
 
 const dialog = new Dialog('session-list-modal');
 let renamed = '';
@@ -36,6 +36,9 @@ function rowView(session: AgentSessionRecord): TemplateResult {
     draw();
     byId('session-rename', HTMLInputElement)?.select();
   };
+  const remove = async (): Promise<void> => {
+    if (await askToDelete(session)) dialog.close();
+  };
   const archive = { label: '归档此会话', icon: '#i-archive', act: leaveAfter(() => archiveSession(id)) };
   return html`<div
     class="list-row ${isCurrent ? 'active' : ''}"
@@ -48,7 +51,7 @@ function rowView(session: AgentSessionRecord): TemplateResult {
       isCurrent
         ? html`<span class="tag">当前</span>`
         : html`<button class="btn btn-sm" type="button" @click=${leaveAfter(() => switchSession(id))}>切换</button>
-        <button class="btn btn-quiet btn-danger btn-sm" type="button" @click=${leaveAfter(() => deleteSession(id))}>删除</button>`
+        <button class="btn btn-quiet btn-danger btn-sm" type="button" @click=${remove}>删除</button>`
     }
   </div>`;
 }

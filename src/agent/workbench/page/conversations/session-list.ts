@@ -2,7 +2,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { byId, onClick } from '../../../../base/dom/page/elements';
 import { Store } from '../../../../shell/store/page/store';
 import type { AgentSessionRecord } from '../../../../shell/store/shared/records';
-import { showConfirm, showPrompt } from '../../../../shell/ui/page/dialogs';
+import { showPrompt } from '../../../../shell/ui/page/dialogs';
 import { type MenuRow, showItemMenu } from '../../../../shell/ui/page/item-menu';
 import { onNewDay } from '../../../../shell/ui/page/new-day';
 import { keepFresh } from '../../../../shell/ui/page/pages';
@@ -13,7 +13,7 @@ import { type AgeGroup, groupSessionsByAge } from '../../shared/session-age';
 import { conversation } from './conversation';
 import {
   archiveSession,
-  deleteSession,
+  askToDelete,
   getSessions,
   listArchivedSessions,
   listSessions,
@@ -57,7 +57,8 @@ function groupView({ key, label, sessions, collapsedByDefault }: AgeGroup<AgentS
     ${isFolded ? nothing : sessions.map(itemView)}`;
 }
 
-function itemView({ id, name, lastActiveAt }: AgentSessionRecord): TemplateResult {
+function itemView(session: AgentSessionRecord): TemplateResult {
+  const { id, name, lastActiveAt } = session;
   const isCurrent = id === conversation.id;
   return html`<button
     class="side-item agent-session ${isCurrent ? 'active' : ''}"
@@ -65,27 +66,22 @@ function itemView({ id, name, lastActiveAt }: AgentSessionRecord): TemplateResul
     title=${name}
     aria-current=${isCurrent ? 'true' : nothing}
     @click=${() => !isCurrent && switchSession(id)}
-    @contextmenu=${(event: MouseEvent) => showItemMenu(event, menuOf(id, name, isCurrent))}
+    @contextmenu=${(event: MouseEvent) => showItemMenu(event, menuOf(session, isCurrent))}
   >
     <span class="grow">${name || '未命名'}</span><small>${relativeTime(Date.parse(lastActiveAt), Date.now())}</small>
   </button>`;
 }
 
-const menuOf = (id: string, name: string, isCurrent: boolean): MenuRow[] => [
-  { label: '重命名', icon: '#i-pencil', act: () => void askForName(id, name) },
-  { label: '归档', icon: '#i-archive', disabled: isCurrent, act: () => archiveSession(id) },
-  { label: '删除', icon: '#i-trash-2', danger: true, disabled: isCurrent, act: () => void askToDelete(id, name) },
+const menuOf = (session: AgentSessionRecord, isCurrent: boolean): MenuRow[] => [
+  { label: '重命名', icon: '#i-pencil', act: () => void askForName(session) },
+  { label: '归档', icon: '#i-archive', disabled: isCurrent, act: () => archiveSession(session.id) },
+  { label: '删除', icon: '#i-trash-2', danger: true, disabled: isCurrent, act: () => void askToDelete(session) },
 ];
 
-async function askForName(id: string, name: string): Promise<void> {
+async function askForName({ id, name }: AgentSessionRecord): Promise<void> {
   const answer = await showPrompt('重命名会话', name || '未命名', '', '输入新的会话名称');
   if (!answer?.trim() || answer.trim() === name) return;
   renameSession(id, answer, () => showToast('已重命名'));
-}
-
-async function askToDelete(id: string, name: string): Promise<void> {
-  const question = `确定要删除会话「${name || '未命名'}」吗？此操作不可恢复。`;
-  if (await showConfirm(question, '删除会话')) deleteSession(id);
 }
 
 function archiveView(): TemplateResult | typeof nothing {

@@ -5,6 +5,7 @@ import { bridge } from '../../../../shell/bridge/page/bridge';
 import { keep, keeping } from '../../../../shell/store/page/keep';
 import { Store } from '../../../../shell/store/page/store';
 import type { AgentSessionRecord, SessionId } from '../../../../shell/store/shared/records';
+import { showConfirm } from '../../../../shell/ui/page/dialogs';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { AUTO_ARCHIVE_DAYS, autoArchived, shouldAutoArchive } from '../../shared/session-age';
 import { composer } from '../composer/input-box';
@@ -165,6 +166,14 @@ export async function deleteSession(id: SessionId, done = '会话已删除'): Pr
     if (await forgetWords(id)) showToast(done);
     else showToast('会话已移出列表，但里面的对话没能从硬盘上删掉', 'error');
   });
+}
+
+/** Nothing leads back: the user says so first. false: they don't want it gone. */
+export async function askToDelete({ id, name }: AgentSessionRecord): Promise<boolean> {
+  const question = `确定要删除会话「${name || '未命名'}」吗？此操作不可恢复。`;
+  const isMeant = await showConfirm(question, '删除会话');
+  if (isMeant) void deleteSession(id);
+  return isMeant;
 }
 
 function isCurrent(id: SessionId, what: string): boolean {
