@@ -42,6 +42,15 @@ async function undone(
 
 const bash = (command: string): [string, object] => ['bash', { command }];
 
+test('a plan that another one has replaced under its name comes back', async () => {
+  const files = { '.lorwen/plans/周报.json': '{"steps":["收集"]}' };
+  const { result, now } = await undone(files, [
+    ['plan', { action: 'save', plan: { steps: ['写'] }, plan_file: '周报.json' }],
+  ]);
+  expect(result).toMatchObject({ success: true, filesChanged: [expect.stringContaining('周报.json')] });
+  expect(Object.values(now)).toEqual(Object.values(files));
+});
+
 test.skipIf(process.platform === 'win32')(
   'what a command names comes back, whatever it does: change, move, delete',
   { timeout: 30_000 },

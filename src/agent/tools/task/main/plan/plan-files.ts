@@ -44,8 +44,8 @@ export class PlanFiles {
     });
   }
 
-  /** A project from elsewhere may bring a link in the file's place, too. */
-  private pathOf(filename: string): string {
+  /** Throws for what lies elsewhere. A project from elsewhere may bring a link in the file's place, too. */
+  pathOf(filename: string): string {
     const folder = ownFolder(this.workDir, 'plans');
     const path = join(folder ?? '', filename);
     if (!folder || !isSafeFileName(filename) || resolveRealPath(path) !== path)

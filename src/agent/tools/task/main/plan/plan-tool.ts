@@ -45,6 +45,11 @@ export const PlanTool = toolClass({
       current_step: { type: 'number', description: 'execute, run: the step to start from, default 1' },
     },
   },
+  // The plan that has the name now comes back when the task is taken back.
+  targets({ action, plan_file }, { workDir }) {
+    const filename = trimmed(plan_file);
+    return action === 'save' && filename ? [{ path: new PlanFiles(workDir).pathOf(filename), operation: 'write' }] : [];
+  },
   implementation: (args, context) => ACTIONS[args.action ?? 'start']!(args, context),
 });
 
