@@ -1,5 +1,6 @@
 import { isRecord, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
 import type { InputSchema } from './arguments';
+import { limitIn } from './time-limit';
 
 /**
  * What tools call the same thing, here and wherever else models have learned their names. Of the names that a tool has, the
@@ -44,10 +45,6 @@ function meantNames(name: string, known: readonly string[]): string[] {
 
 const isGiven = (value: unknown): boolean => (value ?? null) !== null;
 
-/** A "timeout" is in seconds for some. Nobody gives a program less than one. */
-const inMs = (timeout: unknown): unknown =>
-  isGiven(timeout) && Number(timeout) < 1000 ? Number(timeout) * 1000 : timeout;
-
 /** The arguments under the names that the tool has for them. What nobody understands keeps its name. */
 export function namedArguments({ properties }: InputSchema, args: JsonRecord): JsonRecord {
   const known = Object.keys(recordOf(properties));
@@ -56,7 +53,7 @@ export function namedArguments({ properties }: InputSchema, args: JsonRecord): J
   for (const [name, value] of Object.entries(args)) {
     if (known.includes(name)) continue;
     const meant = meantNames(name, known).find((other) => !isGiven(named[other]) || named[other] === value);
-    named[meant ?? name] = plain(name) === 'timeout' && meant === 'timeout_ms' ? inMs(value) : value;
+    named[meant ?? name] = plain(name) === 'timeout' && meant === 'timeout_ms' ? (limitIn(value) ?? value) : value;
   }
   return named;
 }

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { scriptedPool, toolContext } from '../../../../../e2e/harness/agent-run';
+import { SubAgentPool } from '../../main/sub-agent-pool';
 import { SubAgentTool } from './sub-agent-tool';
+import { WorkflowTool } from './workflow/workflow-tool';
 
 const asked: string[] = [];
 const subAgentPool = scriptedPool((prompt) => {
@@ -10,6 +12,25 @@ const subAgentPool = scriptedPool((prompt) => {
 });
 const run = (args: object) => new SubAgentTool().call({ ...args }, toolContext({ subAgentPool }));
 const tasks = (...prompts: unknown[]) => prompts.map((prompt) => ({ prompt }));
+
+test.each([
+  [300, 300_000],
+  [90_000, 90_000],
+  [-1, 1_800_000],
+])('a time limit of %i is %i ms: many models write seconds', async (timeout, limit) => {
+  const limits: unknown[] = [];
+  const pool = new SubAgentPool({
+    createRuntime(options) {
+      limits.push(options.timeout);
+      return { run: async () => ({ success: true, result: '好' }) } as never;
+    },
+  });
+  const context = toolContext({ subAgentPool: pool });
+  await new SubAgentTool().call({ prompt: 'x', timeout }, context);
+  const script = `return agent("x", { timeout: ${limit} })`;
+  expect(await new WorkflowTool().call({ script, timeout }, context)).toMatchObject({ result: '好' });
+  expect(limits).toEqual([limit, limit]);
+});
 
 test('each sub-task has its entry, in the order of the tasks', async () => {
   const { success, summary, message, results } = await run({

@@ -4,6 +4,7 @@ import type { AgentRunResult } from '../../../../shell/bridge/shared/types';
 import { structureOf } from '../../main/arguments';
 import type { ToolContext } from '../../main/context';
 import type { SubAgentPool, SubAgentTask } from '../../main/sub-agent-pool';
+import { limitIn } from '../../main/time-limit';
 import { failure, type ToolResult, toolClass } from '../../main/tool';
 import { promptOf } from '../../shared/sub-task';
 
@@ -55,7 +56,7 @@ export const SubAgentTool = toolClass({
 const taskOf = (prompt: unknown, { max_turns, timeout }: JsonRecord): SubAgentTask => ({
   prompt: trimmed(prompt),
   maxTurns: Number(max_turns) || undefined,
-  timeout: Number(timeout) || undefined,
+  timeout: limitIn(timeout),
 });
 
 async function single(args: JsonRecord, pool: SubAgentPool, context: ToolContext): Promise<ToolResult> {

@@ -101,7 +101,7 @@ test.each([
   [{ url: 'no address' }, '无效的 URL: no address'],
   [{ url: api('fuller') }, '响应过大已中止（超过 10MB 上限）: GET http://api.example/fuller'],
   [{ url: api('bomb') }, '响应过大已中止（超过 10MB 上限）: GET http://api.example/bomb'],
-  [{ url: api('silent'), timeout: 50 }, '请求超时（50ms）: GET http://api.example/silent'],
+  [{ url: api('silent'), timeout: 1 }, '请求超时（1000ms）: GET http://api.example/silent'],
   [{ url: api('broken') }, '请求失败: aborted (GET http://api.example/broken)'],
   [
     { url: 'http://turns.example/' },

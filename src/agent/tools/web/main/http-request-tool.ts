@@ -7,6 +7,7 @@ import { decompressed } from '../../../../base/net/main/decompressed';
 import { guardedAgent } from '../../../../base/net/main/safe-fetch';
 import { binaryType, decodeText } from '../../../../base/net/shared/decode-text';
 import { formatBytes } from '../../main/format-bytes';
+import { limitIn } from '../../main/time-limit';
 import { toolClass } from '../../main/tool';
 
 /** Of silence. */
@@ -98,13 +99,12 @@ function readRequest(args: JsonRecord): HttpRequest {
     if (typeName) delete headers[typeName];
     headers['Content-Type'] = CONTENT_TYPES[String(body_type ?? 'json')]!;
   }
-  const wanted = Number(timeout);
   return {
     url: String(url),
     method: String(method ?? 'GET'),
     headers,
     body: String(body ?? ''),
-    timeoutMs: Number.isFinite(wanted) && wanted > 0 ? Math.min(wanted, MAX_TIMEOUT_MS) : TIMEOUT_MS,
+    timeoutMs: Math.min(limitIn(timeout) ?? TIMEOUT_MS, MAX_TIMEOUT_MS),
   };
 }
 

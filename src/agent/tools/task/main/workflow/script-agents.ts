@@ -4,6 +4,7 @@ import type { AgentRunResult } from '../../../../../shell/bridge/shared/types';
 import { namedArguments } from '../../../main/argument-names';
 import type { ToolContext } from '../../../main/context';
 import type { SubAgentPool } from '../../../main/sub-agent-pool';
+import { limitIn } from '../../../main/time-limit';
 import { promptOf } from '../../../shared/sub-task';
 
 const DEFAULT_TIMEOUT_MS = 600_000;
@@ -26,6 +27,6 @@ export function runScriptAgent(
 ): Promise<AgentRunResult> {
   const { label: _, max_turns, timeout, ...more } = namedArguments(OPTIONS, options);
   const id = `${prefix}-${Date.now().toString(36)}-${randomText(6)}`;
-  const limits = { maxTurns: Number(max_turns) || undefined, timeout: Number(timeout) || DEFAULT_TIMEOUT_MS };
+  const limits = { maxTurns: Number(max_turns) || undefined, timeout: limitIn(timeout) ?? DEFAULT_TIMEOUT_MS };
   return pool.runSingle(id, { prompt: String(promptOf({ prompt, ...more })), ...limits }, context);
 }

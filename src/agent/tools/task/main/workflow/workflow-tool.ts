@@ -1,5 +1,6 @@
 import { cutText, trimmed, withoutMiddle } from '../../../../../base/data/shared/text';
 import { readBeside } from '../../../main/read-beside';
+import { limitIn } from '../../../main/time-limit';
 import { failure, toolClass } from '../../../main/tool';
 import { replyOf, runScriptAgent } from './script-agents';
 import { executeWorkflow } from './workflow-engine';
@@ -41,6 +42,7 @@ export const WorkflowTool = toolClass({
     const { subAgentPool, onProgress, abortSignal, clock } = context;
     if (!trimmed(script)) return failure('script 不能为空');
     if (!subAgentPool) return failure('子 Agent 系统未初始化。请重启Lorwen以启用 workflow 编排能力。');
+    const scriptTimeout = limitIn(timeout);
     const replies: { prompt: string; reply: string }[] = [];
     const result = await executeWorkflow({
       script: String(script),
@@ -48,7 +50,7 @@ export const WorkflowTool = toolClass({
       clock,
       ...(trimmed(name) && { name: trimmed(name) }),
       ...(args ? { args } : {}),
-      ...(Number(timeout) ? { scriptTimeout: Number(timeout) } : {}),
+      ...(scriptTimeout && { scriptTimeout }),
       async runAgent(prompt, options) {
         const reply = replyOf(await runScriptAgent(subAgentPool, context, 'wf', prompt, options));
         replies.push({ prompt: cutText(prompt, MAX_PROMPT), reply: withoutMiddle(reply, MAX_REPLY) });
