@@ -315,13 +315,18 @@ test('a shortened conversation keeps what the user wanted, and stays whole on th
   server.answer({ status: 500, body: { error: { message: 'Internal error' } } });
   await send('/compact ');
   await says('对话保持原样：供应商那边出了问题');
-  server.answer({ text: ['- 标题用蓝色，按钮放右边'] });
+  const summary = held({ text: ['- 标题用蓝色，按钮放右边'] });
+  server.answer(summary.answer, { text: ['接着做'] });
+  server.requests.length = 0;
   await send('/compact ');
+  await expect.poll(() => server.requests.length).toBe(1);
+  // What is sent meanwhile follows by itself.
+  await send('接下来呢');
+  await says('> /compact');
+  summary.give();
   await says('已整理成摘要');
   expect((await messages()).length).toBeGreaterThan(before);
   await says('标题都用蓝色');
-  server.answer({ text: ['接着做'] });
-  await send('接下来呢');
   await says('接着做');
   const sent = JSON.stringify(server.requests.at(-1)!.body.messages);
   expect(sent).toContain('标题用蓝色，按钮放右边');

@@ -227,6 +227,30 @@ test('a restored task whose folder is gone says nothing of going on', async () =
   await expect.poll(messages).toEqual([PROMPT, expect.stringContaining('已从断点恢复')]);
 });
 
+test('the folder in which the user works stays when that of a restored task is gone', async () => {
+  agent.archives = [{ ...ARCHIVE, taskId: 'msg_1', workDir: '/projects/gone' }];
+  agent.isWorkspaceThere = false;
+  const { page, app } = await openAgentPage();
+  await page.locator('.agent-offer').getByText('恢复任务').click();
+  await page.locator('.toast', { hasText: '/projects/gone」不在了' }).waitFor();
+  expect(await page.textContent('#agent-workspace-path')).toBe('shop');
+  expect(app.stored('agentCurrentWorkspace')).toBe('/projects/shop');
+});
+
+test('answers that a reloaded page hears twice stand once', async () => {
+  const { page, send, started, messages } = await openAgentPage();
+  await send(PROMPT);
+  await started(1);
+  page.once('dialog', (dialog) => void dialog.accept());
+  await page.reload();
+  await page.locator('#agent-stranded-prompt').waitFor();
+  const first = { type: 'answer', message: '先说结论', turns: 1 } as const;
+  const [last] = finish('都好了', 2);
+  agent.play([first, first, last!, last!, { type: 'notice', message: '记好了' }]);
+  const said = [PROMPT, '先说结论', '都好了', '记好了'].map((text) => expect.stringContaining(text));
+  await expect.poll(messages).toEqual(said);
+});
+
 test('a cut off task whose conversation can’t be read waits, and the open one stays as it is', async () => {
   const other = 'session_2';
   agent.archives = [{ ...ARCHIVE, taskId: 'msg_1', sessionId: other }];

@@ -56,16 +56,24 @@ function say(task: Task, text: string): void {
   if (isHere || !task.isDone) conversation.say('system', text);
 }
 
+/** A page that has just loaded may hear the same answer twice. */
+function isStored({ message, turns }: Extract<AgentProgressEvent, { type: 'answer' }>, { record }: Task): boolean {
+  const { entries } = conversation;
+  const before = entries[entries.findIndex(({ timestamp }) => timestamp === record.timestamp) - 1];
+  return before?.type !== 'process' && before?.content === message && before.meta?.turns === turns;
+}
+
 /** What the task's own events change in the conversation. */
 function answer(event: AgentProgressEvent, task: Task): void {
   if (event.type === 'turn_start') task.isResting = false;
   else if (event.type === 'complete') {
     const { message, turns, elapsedMs, filesChanged } = event;
     task.isComplete = true;
-    if (!message?.trim()) return;
+    if (!message?.trim() || task.hasReply) return;
     storeReply(task, message, { turns, elapsedMs, filesChanged });
     tasks.finish(task);
   } else if (event.type === 'answer') {
+    if (isStored(event, task)) return;
     storeAnswer(task, event.message, { turns: event.turns });
     tasks.rest(task);
   } else if (event.type === 'auto_compress') say(task, event.message || '上下文已自动压缩');

@@ -57,12 +57,16 @@ async function prepare(content: TaskContent, options: StartOptions): Promise<boo
   await conversation.opened;
   await lastTask.loaded;
   const { earlier = options.waiting ? null : earlierTask(content.text) } = options;
-  if (earlier?.workspace) workspace.path = earlier.workspace;
-  if (!workspace.path) {
+  const folder = earlier?.workspace ?? workspace.path;
+  if (!folder) {
     showToast('请先选择工作区：点击上方徽章或输入 /workspace', 'warning');
     return false;
   }
-  if (!(await isThere(workspace.path))) return false;
+  if (!(await isThere(folder))) {
+    if (folder !== workspace.path) showToast(`这个任务的文件夹「${folder}」不在了，没法接着做`, 'warning');
+    return false;
+  }
+  workspace.path = folder;
   if (!earlier) await noteWorkCutOff();
   const added = earlier ? newFor(earlier, content) : content;
   const isNew = !earlier && !options.waiting && added.pictures.length === 0;

@@ -1,5 +1,6 @@
 import type { ComposerAction } from '../../../../shell/ui/page/conversation/composer';
 import { DOUBLE_MS } from '../../../../shell/ui/page/conversation/presses';
+import { showToast } from '../../../../shell/ui/page/toast';
 import { beginsWithFolder, isCommand, isKnown, runCommand } from '../commands/run-command';
 import { clearSent, composer, giveContentBack, typedContent } from '../composer/input-box';
 import { comingPictures } from '../composer/pictures';
@@ -24,7 +25,11 @@ export function submit(event?: Event): void {
   const isStop = event?.type === 'click' && nextAction().stops;
   if (coming && !isStop) {
     // Enter once more is impatience.
-    if (!waitsForPictures) void coming.finally(() => submitWithPictures(event));
+    if (!waitsForPictures)
+      void coming.finally(() => {
+        waitsForPictures = false;
+        submitRest(event);
+      });
     waitsForPictures = true;
     return;
   }
@@ -40,9 +45,8 @@ export function submit(event?: Event): void {
   else handOver(content);
 }
 
-/** Whoever has sent a picture that can't be read doesn't want to stop anything. */
-function submitWithPictures(event?: Event): void {
-  waitsForPictures = false;
+/** What has waited to be sent. Whoever has taken it away meanwhile doesn't want to stop anything. */
+function submitRest(event?: Event): void {
   const content = typedContent();
   if (content.text || carriesMore(content)) submit(event);
 }
@@ -67,8 +71,33 @@ async function obey(command: string): Promise<void> {
   }
 }
 
-async function send(content: TaskContent, take: (content: TaskContent) => Promise<boolean>): Promise<void> {
-  if (await take(content)) clearSent(content);
+type Take = (content: TaskContent) => Promise<boolean>;
+
+/** On its way to become a task. `isSent`: false when it was refused. */
+let underWay: { text: string; isSent: Promise<boolean> } | undefined;
+let hasNext = false;
+
+async function send(content: TaskContent, take: Take): Promise<void> {
+  if (tasks.isPreparing) return sendNext(content);
+  const isSent = take(content).then((isTaken) => {
+    if (isTaken) clearSent(content);
+    return isTaken;
+  });
+  underWay = { text: content.text, isSent };
+  await isSent.finally(() => {
+    underWay = undefined;
+  });
+}
+
+/** An earlier text is under way, or the conversation is being changed: what stands in the box by then follows. */
+async function sendNext({ text }: TaskContent): Promise<void> {
+  // Enter once more is impatience.
+  if (hasNext || underWay?.text === text) return;
+  hasNext = true;
+  if (!underWay) showToast('前面的对话还在处理，好了就发送', 'info');
+  const isFree = await (underWay?.isSent ?? tasks.prepared.then(() => true)).catch(() => false);
+  hasNext = false;
+  if (isFree) submitRest();
 }
 
 let stoppedAt = Number.NEGATIVE_INFINITY;
