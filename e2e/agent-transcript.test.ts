@@ -301,10 +301,16 @@ test('commands run at once, also beside a task, and never reach the model', asyn
   };
   await command('/cost', /~1280 tokens（入 1200 \+ 出 80）[\s\S]*剩余轮次: 28\/40/);
   await command('/auth', /已开启一键授权/);
+  await page.evaluate(() => window.Store!.save('agentConfig', { autonomyLevel: 'auto' }));
+  await command('/auth', /已是自动模式/);
   await command('/permissions', /已授权: 写入、执行/);
   await command('/Nothing', '· 未知命令: /nothing。输入 /help 查看可用命令。');
+  await expect.poll(() => page.locator('#agent-status-bar').textContent()).toBe('命令 /permissions 已执行');
+  // What was refused hasn't run.
+  await expect.poll(() => page.locator('#agent-status-bar').textContent()).toBe('');
   await command('/compact', '· > /compact');
-  await expect.poll(() => page.locator('#agent-status-bar').textContent()).toBe('命令 /compact 已执行');
+  await page.getByText('请等待完成后再压缩').waitFor();
+  expect(await page.locator('#agent-status-bar').textContent()).toBe('');
   await command('/clear', '· > /clear');
   await page.getByText('请等待完成后再清空会话').waitFor();
   expect(await texts('.user')).toContain('慢慢来');

@@ -77,8 +77,8 @@ export async function runCommand(text: string): Promise<string> {
     return text;
   }
   const isRefused = (await commands[cmd]!(words)) === false;
-  showCommandStatus(`命令 ${cmd} 已执行`);
   if (isRefused) return text;
+  showCommandStatus(`命令 ${cmd} 已执行`);
   return USING_WORDS.includes(cmd) ? below : words || below;
 }
 
@@ -108,7 +108,10 @@ function sayPermissions(): void {
 }
 
 async function changeGrants(): Promise<void> {
-  if (autonomyLevel(Store.load('agentConfig')) === 'cautious' && !grants.isOneClick)
+  const level = autonomyLevel(Store.load('agentConfig'));
+  if (level === 'auto')
+    say('已是自动模式：工作区内的写入和执行本来就自动执行，授权不起作用（设置 → 运行设置 → Agent 自主性 可切换档位）');
+  else if (level === 'cautious' && !grants.isOneClick)
     say('谨慎模式下所有操作逐一确认，如需批量授权请改为「常规」档（设置 → 运行设置 → Agent 自主性）');
   else if (await toggleGrants()) say('已开启一键授权：本次会话非高危写入/执行将自动批准。');
   else say('已取消一键授权。');
