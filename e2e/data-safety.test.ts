@@ -200,11 +200,14 @@ test('an export takes the pictures of its canvases along', async () => {
   const app = await startApp({ data: { workModeProjects: [{ id: 'p', name: '装修', nodes: [node] }] } as never });
   const path = join(app.userData, 'workmode-assets', name);
   mkdirSync(dirname(path));
-  writeFileSync(path, 'a picture');
+  // Longer than one message to the main process may be.
+  const picture = 'a picture'.repeat(500_000);
+  writeFileSync(path, picture);
   const { text } = await app.page.evaluate(() => window.lorwen.ipc.invoke('export-data', false));
   rmSync(path);
-  expect(await app.page.evaluate((all) => window.lorwen.ipc.invoke('import-data', all), text)).toBeNull();
-  expect(readFileSync(path, 'utf8')).toBe('a picture');
+  await chooseImport(app, JSON.parse(text));
+  await confirmAndReload(app);
+  expect(readFileSync(path, 'utf8') === picture).toBe(true);
   await app.remove();
 });
 

@@ -44,7 +44,13 @@ export function registerBackups(context: MainContext): void {
     if (part === 'all') await endWork();
     return replacing(copy, (made) => backups.restore(name, part, made));
   });
-  bridge.handle('import-data', async (text, copy) => {
+  let brought: string[] = [];
+  bridge.handle('bring-import', (piece, isFirst) => {
+    brought = isFirst ? [piece] : [...brought, piece];
+  });
+  bridge.handle('import-data', async (given, copy) => {
+    const text = given ?? brought.join('');
+    brought = [];
     await endWork();
     return replacing(copy, async (made) => {
       const data = recordOf(parseJson(text));
@@ -96,6 +102,6 @@ export function registerBackups(context: MainContext): void {
     }
     return { text: backups.export(withKeys, parts), left };
   });
-  bridge.handle('check-import', (text) => backups.checkText(text));
+  bridge.handle('check-import', (text) => backups.checkText(text ?? brought.join('')));
   bridge.handle('tell-taken-back', () => backups.tellTakenBack());
 }

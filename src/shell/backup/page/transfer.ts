@@ -1,6 +1,7 @@
 import { localDateStr } from '../../../base/data/shared/dates';
 import { byId } from '../../../base/dom/page/elements';
 import { bridge } from '../../bridge/page/bridge';
+import type { PageBridge } from '../../bridge/shared/page-bridge';
 import { clearPageStorage } from '../../start/page/root-theme';
 import { SECRET_PREFIX } from '../../store/shared/secret-parts';
 import { readUserData } from '../../store/shared/snapshot';
@@ -27,6 +28,14 @@ export async function exportData(): Promise<void> {
   }
 }
 
+/** Characters. One message holds some more, but far too long ones end the page. */
+const MESSAGE_ROOM = 5_000_000;
+
+async function bringImport({ ipc }: PageBridge, text: string): Promise<void> {
+  for (let at = 0; at < text.length; at += MESSAGE_ROOM)
+    await ipc.invoke('bring-import', text.slice(at, at + MESSAGE_ROOM), at === 0);
+}
+
 /** Opens the file chooser. */
 export function importData(): void {
   byId('import-file-input')?.click();
@@ -38,11 +47,15 @@ export async function importChosenFile(input: HTMLInputElement): Promise<void> {
   input.value = '';
   if (text === undefined) return;
   if (!readUserData(text)) return showToast('导入失败：文件格式错误', 'error');
+  if (bridge) await bringImport(bridge, text);
   const question = `导入数据会覆盖当前所有数据，确定继续吗？${ENDS_WORK}${sealedWarning(await unreadableIn(text))}`;
-  if (!(await showConfirm(question, '确认导入'))) return;
+  if (!(await showConfirm(question, '确认导入'))) {
+    void bridge?.ipc.invoke('bring-import', '', true);
+    return;
+  }
   await replaceData({
     name: '导入',
-    replace: (ipc, copy) => ipc.invoke('import-data', text, copy),
+    replace: (ipc, copy) => ipc.invoke('import-data', null, copy),
     refusal: '导入前备份失败，已中止导入。请先手动备份再试',
     success: '数据导入成功，页面将刷新',
     pauseMs: 500,
@@ -52,7 +65,7 @@ export async function importChosenFile(input: HTMLInputElement): Promise<void> {
 /** An export can be read everywhere, but a backup of another computer may have been chosen. */
 async function unreadableIn(text: string): Promise<string[]> {
   if (!text.includes(SECRET_PREFIX)) return [];
-  return (await bridge?.ipc.invoke('check-import', text))?.unreadable ?? [];
+  return (await bridge?.ipc.invoke('check-import', null))?.unreadable ?? [];
 }
 
 const CLEAR_QUESTION = `确定要清空所有数据吗？正在进行的任务和聊天会先停下来。日记、账单、聊天和设置以后还能用备份恢复；人格模板、敏感条目、手机配对、MCP 服务，还有 Agent 的记忆、准则和没做完的任务不在备份里，清掉就没有了。

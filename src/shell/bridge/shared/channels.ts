@@ -147,8 +147,9 @@ export interface InvokeChannels {
   'read-backup-file': (name: string) => { unreadable: string[] } | null; // keys of which something can't be decrypted here; null: damaged; rejects: "非法的备份文件名", "非法的备份文件路径", "File not found", file error
   'restore-backup-file': (name: string, part: 'all' | 'lost', copy?: string) => Refusal | null; // lost: what this backup is kept for
   'export-data': (withKeys: boolean) => { text: string; left: number }; // readable; left: pictures that found no room
-  'check-import': (text: string) => { unreadable: string[] } | null; // as `read-backup-file`
-  'import-data': (text: string, copy?: string) => Refusal | null;
+  'bring-import': (piece: string, isFirst: boolean) => void; // of a text that is too long for one message
+  'check-import': (text: string | null) => { unreadable: string[] } | null; // as `read-backup-file`; null: what was brought
+  'import-data': (text: string | null, copy?: string) => Refusal | null; // null: what was brought
   'clear-data': (copy?: string, withBackups?: boolean) => Refusal | null;
   'tell-taken-back': () => TakenBack | null; // a replacement that was cut off in the last run, told once
 
@@ -415,6 +416,7 @@ export const ALLOWED_INVOKE_CHANNELS = names<InvokeChannels>({
   'restore-backup-file': 'main',
   'export-data': 'main',
   'check-import': 'main',
+  'bring-import': 'main',
   'import-data': 'main',
   'clear-data': 'main',
   'tell-taken-back': 'main',
