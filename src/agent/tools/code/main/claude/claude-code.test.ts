@@ -177,6 +177,11 @@ test.each<[string, string, object, ClaudeCodeOptions?]>([
     `ask(1, 'Write'); ask(2, 'Write'); await heard(2); done('', { is_error: true })`,
     { error: expect.stringContaining('用户接连拒绝') },
   ],
+  [
+    'a login that is missing',
+    `done('Not logged in · Please run /login', { is_error: true })`,
+    { error: expect.stringContaining('还没有登录') },
+  ],
   ['a CLI that stays', `setInterval(() => {}, 1e6); done('好')`, { success: true, result: '好' }, { exitGraceMs: 50 }],
   ['silence', 'setInterval(() => {}, 1e6)', { error: expect.stringContaining('空闲看门狗') }, { idleTimeoutMs: 400 }],
   ['what the system refuses at once', '', { error: expect.stringContaining('--allow-scripts=') }, { cliPath: '\0' }],

@@ -15,6 +15,9 @@ export interface CliLimits {
 
 const TURNED_DOWN = '用户接连拒绝了 Claude Code 要做的操作，它停下了。不要让它再试一遍，先问用户想怎么做';
 
+const SIGNED_OUT =
+  'Claude Code 还没有登录。告诉用户：在终端运行 claude 登录一次，或者在模型设置里选一个它也能用的服务。这次先自己来做';
+
 type KillReason = 'idle' | 'absolute' | 'cancelled' | 'exit-grace';
 
 export const notStarted = (reason: string): Error =>
@@ -129,8 +132,7 @@ export class CliRun {
       const message = `Claude Code 执行完成，调用了 ${toolCalls} 个工具`;
       return { success: true, result: finalText || plain, data: { message }, toolCalls, message };
     }
-    const ownNote = this.bridge.isTurnedDown ? TURNED_DOWN : 'Claude Code 报告任务没有完成';
-    const note = this.killNote() ?? (isError ? ownNote : null);
+    const note = this.killNote() ?? (isError ? this.ownNote() : null);
     if (finalText)
       return {
         success: false,
@@ -141,6 +143,11 @@ export class CliRun {
       };
     const details = [...start, this.errors && `stderr: ${this.errors}`, plain && `stdout 末尾: ${plain.slice(-300)}`];
     throw new Error([note ?? `Claude Code 执行失败 (退出码 ${code})`, ...details].filter(Boolean).join('\n'));
+  }
+
+  private ownNote(): string {
+    if (this.bridge.isTurnedDown) return TURNED_DOWN;
+    return /Please run \/login/i.test(this.stream.finalText) ? SIGNED_OUT : 'Claude Code 报告任务没有完成';
   }
 
   private killNote(): string | null {
