@@ -251,6 +251,8 @@ test('the ledger is searched page by page, one search at a time, and its check t
   await shows('security-audit-list', '拒绝');
   expect(sent('security:search-audit')).toEqual([{ limit: 100, keyword: 'rm' }]);
   answers['security:search-audit'] = { entries: [entry], nextCursor: null };
+  // What is typed for the next search has no part in this one.
+  byId('security-audit-keyword').value = 'curl';
   press('加载更多');
   await vi.waitFor(() => expect(document.querySelectorAll('.security-entry')).toHaveLength(2));
   expect([sent('security:search-audit')[1], byId('security-audit-more').hidden]).toEqual([
