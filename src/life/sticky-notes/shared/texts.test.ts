@@ -22,6 +22,9 @@ test.each([
   ['### 标题：早餐\n\n内容：燕麦', { title: '早餐', content: '燕麦' }],
   ['【标题】\n早餐\n【内容】\n燕麦', { title: '早餐', content: '燕麦' }],
   ['标题：\n内容：燕麦', { title: '关键词', content: '燕麦' }],
+  ['好的，写好了：\n标题：早餐\n内容：燕麦', { title: '早餐', content: '燕麦' }],
+  ['时间：周三\n地点：二楼\n内容：排期', { title: '关键词', content: '时间：周三\n地点：二楼\n内容：排期' }],
+  ['【标题】例会\n时间：周三\n内容：排期', { title: '例会', content: '时间：周三\n内容：排期' }],
 ])('the draft %j', (reply, draft) => {
   expect(readDraft(reply, '关键词')).toEqual(draft);
   expect(readExpansion(reply)).toBe(draft.content);
@@ -35,6 +38,7 @@ test.each([
   ['【标题】\n暖光', '暖光'],
   ['标题：《红楼梦》读后', '《红楼梦》读后'],
   ['给文章起标题', '给文章起标题'],
+  ['好的，标题如下：\n\n暖光', '暖光'],
   [' 比十个字还要长一些的标题 ', '比十个字还要长一些的标题'],
 ])('the title %j', (reply, title) => {
   expect(readTitle(reply)).toBe(title);

@@ -21,17 +21,23 @@ export function truncateText(text: string | undefined, length: number): string {
 /** Notes are plain text, and models write Markdown. */
 const plain = (reply: string): string => withoutEmphasis(reply).replace(/^[ \t]*#+[ \t]+/gm, '');
 
-/** Null when the model did not keep to the form that it was asked for. */
-const afterMarker = (reply: string, marker: RegExp): string | null => marker.exec(plain(reply))?.[1]?.trim() ?? null;
-const contentOf = (reply: string): string =>
-  afterMarker(reply, /(?:【内容】|^\s*内容(?=[:：]))[:：]?(.*)/ms) ?? plain(reply).trim();
+/** What models put in front of what they were asked for. */
+const LEAD_IN = String.raw`^(?:.*[!！:：]\s*\n\s*)?`;
+const TITLE_LINE = new RegExp(String.raw`${LEAD_IN}(?:【标题】|标题(?=[:：]))[:：]?\s*(?!内容[:：]).*`);
+const LABEL = new RegExp(`${LEAD_IN}内容[:：]`);
+
+/** Without its marker only the beginning tells: further down a note may have a line "内容：" of its own. */
+function contentOf(reply: string): string {
+  const text = plain(reply).trim();
+  const marked = /【内容】[:：]?(.*)/s.exec(text)?.[1];
+  return (marked ?? text.replace(TITLE_LINE, '').trim().replace(LABEL, '')).trim() || text;
+}
 
 /** Without the quotes that models like to put around it. */
 const titleIn = (reply: string): string =>
-  (afterMarker(reply, /(?:【标题】|^\s*标题(?=[:：]))[:：]?\s*(?!内容[:：])(.*?)(?:【内容】|$)/m) ?? '').replace(
-    /^(["'“‘「『【])([^"'”’」』】]*)["'”’」』】]$/,
-    '$2',
-  );
+  (/(?:【标题】|^\s*标题(?=[:：]))[:：]?\s*(?!内容[:：])(.*?)(?:【内容】|$)/m.exec(plain(reply))?.[1] ?? '')
+    .trim()
+    .replace(/^(["'“‘「『【])([^"'”’」』】]*)["'”’」』】]$/, '$2');
 
 export function draftPrompt(keywords: string): string {
   return `你是便利贴助手。回复格式：\n【标题】简短标题（10字内）\n【内容】正文（50-150字）\n\n用户输入：${keywords}`;
@@ -50,8 +56,11 @@ export const readExpansion = contentOf;
 export const TITLE_PROMPT =
   '你是一个标题生成助手。用户会给你一段文字，你需要根据内容生成一个简短标题。要求：1. 标题字数控制在10字以内；2. 只输出标题，不要任何其他内容；3. 不要使用引号包裹标题。';
 
-/** Some models repeat what they were asked for, and give reasons below it. */
+/** Some models say first that it comes, repeat what they were asked for, or give reasons below it. */
 export function readTitle(reply: string): string {
-  const [firstLine = ''] = plain(reply).trim().split('\n');
-  return titleIn(reply) || titleIn(`【标题】${firstLine}`);
+  const lines = plain(reply)
+    .split('\n')
+    .filter((line) => line.trim());
+  const title = lines.find((line) => !/[:：]\s*$/.test(line)) ?? lines[0] ?? '';
+  return titleIn(reply) || titleIn(`【标题】${title}`);
 }
