@@ -5,7 +5,7 @@ import { afterAll, expect, test } from 'vitest';
 import type { StickyFolder, StickyNote } from '../src/shell/store/shared/records';
 import { type App, type AppOptions, startApp } from './harness/app';
 import { without } from './harness/without';
-import { startModelServer } from './servers/chat-model';
+import { held, startModelServer } from './servers/chat-model';
 
 const server = await startModelServer();
 afterAll(() => server.close());
@@ -272,6 +272,49 @@ test('the model drafts a note; an idea is caught over any dialog, gets its title
   await page.waitForSelector('#sticky-quick-waiting', { state: 'visible' });
   await app.quit();
   expect(app.stored('stickynotes')).toMatchObject([{ title: '', content: '还在等标题' }, { title: '暖光' }]);
+  await app.remove();
+});
+
+test('Ctrl+Z finds a note whose card still flies off, and what a model brings late leaves everybody at their work', async () => {
+  const trash = [{ id: 'trash_1', type: 'task', label: '旧任务', deletedAt: Date.now() - 1e8, item: { id: 'task_1' } }];
+  const stickynotes = [note('周报', { folderId: 'folder_0' }), note('车票')];
+  const app = await openNotes({ data: { stickynotes, stickyFolders: folders, trash: trash as never } });
+  const { page } = app;
+  await page.focus(card('车票'));
+  await page.keyboard.press('Control+d');
+  await page.keyboard.press('Control+z');
+  await page.waitForSelector('.toast:has-text("已恢复便利贴")');
+  await expect.poll(() => page.locator('.deleting').count()).toBe(0);
+  expect((await titles(page)).sort()).toEqual(['周报', '车票'].sort());
+
+  await page.click('.sticky-entry >> text=工作');
+  const title = held({ text: ['牛奶'] });
+  server.answer(title.answer);
+  await page.keyboard.press('Control+Shift+N');
+  await page.waitForFunction(() => document.activeElement?.id === 'sticky-quick-input');
+  await page.keyboard.type('下班买牛奶');
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('#sticky-quick-waiting', { state: 'visible' });
+  await page.keyboard.press('Escape');
+  await page.waitForSelector('#sticky-quick-modal', { state: 'hidden' });
+  title.give();
+  await page.waitForSelector('.toast:has-text("已保存到便利贴")');
+  expect(await page.innerText('#sticky-folder-list .active')).toContain('工作');
+
+  const draft = held({ text: ['【标题】露营\n【内容】帐篷'] });
+  server.answer(draft.answer);
+  await page.fill('#sticky-quick-title', '周末');
+  await page.click('#sticky-ai-btn');
+  await page.evaluate(() => window.Router?.navigateTo('memo', 'task'));
+  await page.waitForFunction(() => !window.Motion?.isBusy);
+  draft.give();
+  await page.waitForSelector('#confirm-modal:has-text("便利贴写好了")');
+  expect(await page.locator('#confirm-modal:focus-within').count()).toBe(0);
+  await page.evaluate(() => window.Router?.navigateTo('stickynotes'));
+  await page.click('#confirm-ok');
+  await page.waitForSelector('.toast:has-text("AI 已生成")');
+  expect(await page.inputValue('#sticky-quick-content')).toBe('帐篷');
+  expect(app.errors).toEqual([]);
   await app.remove();
 });
 

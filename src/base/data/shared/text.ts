@@ -20,6 +20,8 @@ export function withoutMiddle(text: string, max: number): string {
   return `${cutText(text, half)}\n...[中间 ${text.length - 2 * half} 字符已省略]...\n${end}`;
 }
 
+export const withoutBlankLines = (text: string): string => text.replace(/\n\s*\n/g, '\n');
+
 /** Order by character codes, which for dates, times and ids is their natural order. */
 export function compareText(a: string, b: string): number {
   return a < b ? -1 : a > b ? 1 : 0;

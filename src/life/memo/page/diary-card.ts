@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { parseDay, weekdayOf } from '../../../base/data/shared/dates';
-import { cutText } from '../../../base/data/shared/text';
+import { cutText, withoutBlankLines } from '../../../base/data/shared/text';
 import { onRowEnter } from '../../../base/dom/page/keys';
 import type { DiaryRecord } from '../../../shell/store/shared/records';
 import { wordsOf } from '../../../shell/ui/shared/emphasis';
@@ -10,13 +10,7 @@ const MONTHS = ['JAN', 'FEB', 'MAR', 'APR', 'MAY', 'JUN', 'JUL', 'AUG', 'SEP', '
 
 /** Of a long text only what can be seen is looked at. */
 const excerptOf = (text: string): string =>
-  cutText(
-    wordsOf(text.slice(0, 10 * EXCERPT_LENGTH))
-      .replace(/\n\s*\n/g, '\n')
-      .trim(),
-    EXCERPT_LENGTH,
-    '...',
-  );
+  cutText(withoutBlankLines(wordsOf(text.slice(0, 10 * EXCERPT_LENGTH))).trim(), EXCERPT_LENGTH, '...');
 
 interface DiaryCard {
   diary: DiaryRecord;

@@ -1,5 +1,6 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { withoutBlankLines } from '../../../base/data/shared/text';
 import { byId } from '../../../base/dom/page/elements';
 import { PagedList } from '../../../base/dom/page/paged-list';
 import { keeping } from '../../../shell/store/page/keep';
@@ -11,8 +12,8 @@ import { paperStyle } from './note-controls';
 import { removeNote } from './note-records';
 
 const SHOWN_LENGTH = 80;
-/** Longer than the card takes to fly off. */
-const REMOVAL_MS = 450;
+/** Longer than a card takes to fly off. */
+const FLIGHT_MS = 450;
 const PAGE_SIZE = 40;
 
 const board = (): HTMLElement => byId('sticky-board')!;
@@ -20,6 +21,8 @@ const cards = (): HTMLElement[] => [...board().querySelectorAll<HTMLElement>('.s
 
 let shown: readonly StickyNote[] = [];
 let pages: PagedList | undefined;
+/** Cards that are on their way: the board stands still until the last one is gone. */
+let flying = 0;
 
 function drawCards(count: number): void {
   const key = ({ id }: StickyNote): string => id;
@@ -28,8 +31,9 @@ function drawCards(count: number): void {
 
 /** Cards that were not on the board before fade in, unless `silent`; the others stand still. */
 export function drawBoard(notes: readonly StickyNote[], silent = false): void {
-  const before = new Set(cards());
   shown = notes;
+  if (flying > 0) return;
+  const before = new Set(cards());
   pages ??= new PagedList({ end: byId('sticky-end')!, pageSize: PAGE_SIZE, draw: drawCards });
   pages.show(notes.length, true);
   board().hidden = notes.length === 0;
@@ -50,7 +54,7 @@ function card({ id, title, content, color, folderId, archived, createdAt, update
     style=${paperStyle(color)}
   >
     <span class="sticky-title">${title || '无标题'}</span>
-    ${content ? html`<span class="sticky-text">${truncateText(content, SHOWN_LENGTH)}</span>` : nothing}
+    ${content ? html`<span class="sticky-text">${truncateText(withoutBlankLines(content), SHOWN_LENGTH)}</span>` : nothing}
     <span class="sticky-foot">
       <span class="sticky-folder-tag">${getFolderName(folderId)}</span>
       ${archived ? html`<span class="sticky-archived-tag">已归档</span>` : nothing}
@@ -59,14 +63,26 @@ function card({ id, title, content, color, folderId, archived, createdAt, update
   </button>`;
 }
 
-/** Into the recycle bin; a card that can be seen flies off first. True once it is there on the disk. */
-export async function deleteStickyNote(id: string): Promise<boolean> {
-  const leaving = cards().find((item) => item.dataset.id === id);
-  if (leaving?.checkVisibility() && !Motion.reduce) {
-    leaving.classList.add('deleting');
-    await new Promise((done) => setTimeout(done, REMOVAL_MS));
-    const next = leaving.nextElementSibling ?? leaving.previousElementSibling;
-    if (document.activeElement === leaving) (next as HTMLElement | null)?.focus();
-  }
+/** Into the recycle bin at once, where Ctrl+Z finds it; only then its card flies off. True once it is there on the disk. */
+export function deleteStickyNote(id: string): Promise<boolean> {
+  const card = cards().find((item) => item.dataset.id === id);
+  if (card?.checkVisibility() && !Motion.reduce) void flyOff(card);
   return keeping(() => removeNote(id)).kept;
 }
+
+async function flyOff(card: HTMLElement): Promise<void> {
+  flying += 1;
+  card.classList.add('deleting');
+  await new Promise((done) => setTimeout(done, FLIGHT_MS));
+  flying -= 1;
+  if (flying > 0) return;
+  const all = cards();
+  const place = all.indexOf(document.activeElement as HTMLElement);
+  // Some may be back.
+  for (const item of all) item.classList.remove('deleting');
+  drawBoard(shown, true);
+  if (place >= 0 && !all[place]!.isConnected)
+    (all.slice(place).find(isThere) ?? all.slice(0, place).findLast(isThere))?.focus();
+}
+
+const isThere = ({ isConnected }: HTMLElement): boolean => isConnected;

@@ -3,7 +3,7 @@ import { clearedWhen } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import { keeping } from '../../../shell/store/page/keep';
 import type { Autosave } from '../../../shell/ui/page/autosave';
-import { showConfirm } from '../../../shell/ui/page/dialogs';
+import { showConfirm, showUnasked } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
 import { draftPrompt, readDraft } from '../shared/texts';
 import { askModel } from './ask-model';
@@ -74,6 +74,14 @@ async function quickAdd(): Promise<void> {
   showToast('便利贴已添加');
 }
 
+/** Whoever has gone on to another page meanwhile goes on there, and is told what has come. */
+function mayReplace(): Promise<boolean> {
+  const question = '是否用 AI 生成内容替换当前内容？';
+  return title().checkVisibility()
+    ? showConfirm(question, '替换确认')
+    : showUnasked(`便利贴写好了。${question}`, '替换确认', 'loss');
+}
+
 async function aiGenerate(): Promise<void> {
   const keywords = title().value.trim();
   if (!keywords) {
@@ -83,7 +91,7 @@ async function aiGenerate(): Promise<void> {
   }
   const draft = readDraft(await askModel(draftPrompt(keywords)), keywords);
   const isTaken = title().value || content().value;
-  if (isTaken && !(await showConfirm('是否用 AI 生成内容替换当前内容？', '替换确认'))) return;
+  if (isTaken && !(await mayReplace())) return;
   // Only what the user has typed is kept without their word.
   typed?.flush();
   fill(draft.title, draft.content);

@@ -50,6 +50,7 @@ async function keep(title: string): Promise<boolean> {
   if (waiting === null) return true;
   const content = waiting;
   waiting = null;
+  const isWaitedFor = dialog.isOpen && !dialog.isLeaving;
   // The field still holds what is a note from now on.
   draft?.cancel();
   const { answer: note, kept } = keeping(() => {
@@ -57,7 +58,8 @@ async function keep(title: string): Promise<boolean> {
     return addStickyNote(title, content);
   });
   if (!(await kept)) return false;
-  unhideNote(note);
+  // Whoever hasn't waited is at something else, perhaps on the same board.
+  if (isWaitedFor) unhideNote(note);
   return true;
 }
 

@@ -113,9 +113,9 @@ export const showConfirm = (message: string, title = ''): Promise<boolean> => as
 export const showQuestion = (message: string, title: string): Promise<boolean> => askIn('harmless', message, title);
 
 /** For a question that comes by itself: whoever is at work goes on, and answers it when they turn to it. */
-export function showUnasked(message: string, title: string): Promise<boolean> {
+export function showUnasked(message: string, title: string, tone: 'loss' | 'harmless' = 'harmless'): Promise<boolean> {
   return ask(() => {
-    fillConfirm(message, title, 'harmless');
+    fillConfirm(message, title, tone);
     return askConfirm(() => true, false, false);
   });
 }
