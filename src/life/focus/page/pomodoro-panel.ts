@@ -33,7 +33,11 @@ export function bindPomodoroPanel(): void {
   let forget: Dispose | undefined;
   const draw = (): void => {
     drawButton(button);
-    if (isOpen()) render(isResting() ? restCard() : timerCard(), panel);
+    if (!isOpen()) return;
+    const isInside = panel.contains(document.activeElement);
+    render(isResting() ? restCard() : timerCard(), panel);
+    // The button that ends the rest goes with it.
+    if (isInside && !panel.contains(document.activeElement)) panel.querySelector<HTMLElement>('.btn')?.focus();
   };
   const toggle = (open: boolean): void => {
     forget?.();

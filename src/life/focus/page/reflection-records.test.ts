@@ -101,3 +101,18 @@ test('a portrait ends with a whole sentence, and one that comes late takes no ne
   await early;
   expect(reflections.getReflectionSummaries()).toMatchObject([{ summary: expect.stringMatching(/^你.*努力。$/) }]);
 });
+
+test('a portrait of earlier days counts again once a newer day has been deleted', async () => {
+  void Store.save(
+    'dailyReflections',
+    [1, 2, 3, 4, 5, 6].map((day) => entry(`2026-01-0${day}`)),
+  );
+  reflections.setReflectionAICallFn((prompt, done) => done(null, prompt.includes('01-06') ? '六天' : '五天'));
+  reflections.deleteReflection('2026-01-06');
+  await reflections.regenerateReflectionSummary();
+  reflections.saveReflection(entry('2026-01-06'));
+  await vi.waitFor(() => expect(reflections.getReflectionSummaries().at(-1)).toMatchObject({ summary: '六天' }));
+  reflections.deleteReflection('2026-01-06');
+  await reflections.regenerateReflectionSummary();
+  expect(reflections.getReflectionSummaries().map(({ summary }) => summary)).toEqual(['六天', '五天']);
+});

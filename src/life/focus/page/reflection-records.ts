@@ -108,14 +108,12 @@ export function deleteReflection(date: Day): ReflectionRecord | null {
 
 export const getReflectionSummaries = (): ReflectionSummary[] => Store.load('dailyReflectionSummaries', []);
 
-/** Summarising the same five days again replaces their summary. */
+/** Summarising the same five days again replaces their summary. The last one counts, also when a newer day was deleted. */
 export function saveReflectionSummary(summary: string, sourceDates: Day[]): Promise<boolean> {
   const date = sourceDates.at(-1)!;
   const fresh = { date, summary, sourceDates, updatedAt: Date.now() };
-  const summaries = getReflectionSummaries();
-  const isKnown = summaries.some((known) => known.date === date);
-  const list = isKnown ? summaries.map((known) => (known.date === date ? fresh : known)) : [...summaries, fresh];
-  return keep({ dailyReflectionSummaries: list });
+  const others = getReflectionSummaries().filter((known) => known.date !== date);
+  return keep({ dailyReflectionSummaries: [...others, fresh] });
 }
 
 /** After each save, as soon as there are enough reflections. */
