@@ -23,6 +23,7 @@ vi.mock('../../../shell/bridge/page/bridge', () => ({
 vi.mock('../../../chat/models/page/model-fetch', () => ({ modelFetch: request }));
 const { askBackgroundModel, backgroundModel } = await import('../../../chat/models/page/background-model');
 const { Store } = await import('../../../shell/store/page/store');
+const { dismissAll } = await import('../../../shell/ui/page/outside');
 const { handleAiDiaryDraft, refreshAiDraftBtn } = await import('./ai-draft');
 const { editorDate, editorText, initDiaryEditor, openDiaryEditModal } = await import('./diary-editor');
 
@@ -115,6 +116,25 @@ test.each(['2025-06-03', '2025-06-02'])(
     expect(document.querySelector('#diary-edit-modal.show')).not.toBeNull();
   },
 );
+
+test('who goes on to another page without an answer keeps the draft', async () => {
+  let finish = (_response: Response): void => {};
+  request.mockReturnValue(
+    new Promise((resolve) => {
+      finish = resolve;
+    }),
+  );
+  const drafting = handleAiDiaryDraft();
+  await vi.waitFor(() => expect(request).toHaveBeenCalled());
+  document.getElementById('diary-text')!.textContent = '自己写的';
+  finish(answer('今天写了论文。'));
+  const question = (): string | null | undefined => document.querySelector('#confirm-modal.show')?.textContent;
+  await vi.waitFor(() => expect(question()).toContain('编辑区的内容已经变了'));
+  dismissAll();
+  await vi.waitFor(() => expect(question()).toContain('现在看看吗'));
+  click('confirm-cancel');
+  await drafting;
+});
 
 test('an error of the service leaves the text and is told', async () => {
   request.mockResolvedValue(new Response('', { status: 429 }));

@@ -88,8 +88,11 @@ async function mayReplace(asked: { place: DraftPlace; text: string }, date: Day)
   }
   const isThere = editorPlace().date === asked.place.date && editorPlace().diaryId === asked.place.diaryId;
   if (isThere && editorDate() === date && editorText() === asked.text) return true;
-  if (!editorText().trim()) return showQuestion(`${dayText(date)}的草稿写好了，放进现在打开的日记里吗？`, TITLE);
-  return confirmReplacing(`${dayText(date)}的草稿写好了，但编辑区的内容已经变了。要用草稿覆盖现在的内容吗？`);
+  const isWanted = await (editorText().trim()
+    ? confirmReplacing(`${dayText(date)}的草稿写好了，但编辑区的内容已经变了。要用草稿覆盖现在的内容吗？`)
+    : showQuestion(`${dayText(date)}的草稿写好了，放进现在打开的日记里吗？`, TITLE));
+  // Whoever has gone on to another page hasn't answered that.
+  return isWanted || (!isEditorOpen() && mayReplace(asked, date));
 }
 
 /** Writes a draft and puts it into the editor; gives what the status line then says. */
