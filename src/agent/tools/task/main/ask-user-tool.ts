@@ -58,6 +58,12 @@ export const AskUserTool = toolClass({
 
 const textOf = (value: unknown): string => String(value ?? '').trim();
 
-/** Some models write options as records with a label and more. */
-const optionOf = (option: unknown): string =>
-  textOf(isRecord(option) ? (option.label ?? option.text ?? option.value) : option);
+const NAMES = ['label', 'text', 'title', 'name', 'option', 'value'];
+
+/** Some models write options as records: with a name, and what would follow from it. */
+function optionOf(option: unknown): string {
+  if (!isRecord(option)) return textOf(option);
+  const name = NAMES.map((field) => textOf(option[field])).find(Boolean);
+  if (!name) throw new Error(`看不懂这个选项，请把 options 直接写成几句话：${JSON.stringify(option)}`);
+  return [name, textOf(option.description)].filter(Boolean).join('：');
+}
