@@ -12,6 +12,8 @@ import { changeNodes, currentProject, findNode } from './projects';
 import { IS_COARSE } from './touch';
 
 const MAX_FILES = 10;
+/** Bytes of a picture. One that is far larger would end the page on its way to the disk. */
+const MAX_PICTURE = 60_000_000;
 /** Pixels of a picture that stands in its card's record, and characters: each save writes them all. */
 const MAX_EDGE = 1200;
 const SMALL_INLINE = 400_000;
@@ -40,6 +42,7 @@ export async function choosePicture(id: string): Promise<void> {
   const projectId = currentProject()?.id;
   const [file] = await pick('image/*,.heic,.heif', false);
   if (!file || !projectId) return;
+  if (file.size > MAX_PICTURE) return showToast('这张图片太大了，换一张小一点的吧', 'error');
   const image = await decode(file).catch(() => null);
   if (!image) return showToast('图片打不开，可能已经损坏（仅支持 png/jpg/gif/webp/bmp 图片）', 'error');
   // Without an ending, its file doesn't tell what it is.
