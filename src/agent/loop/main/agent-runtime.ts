@@ -35,7 +35,7 @@ import { Judge } from './judge';
 import { memoryDirOf } from './memory-work';
 import type { History, Images } from './opening';
 import { OWN_TOOLS } from './own-tools';
-import { namedFiles, watchFolder, wordsOf } from './program-changes';
+import { namedFiles, watchFolder, wordsOf, worksOn } from './program-changes';
 import { stopWithAll } from './quitting';
 import { reviewCall } from './review';
 import { RunEnd } from './run-end';
@@ -68,6 +68,7 @@ export class AgentRuntime implements Runtime {
   private isAtWork = false;
   private isWaiting = false;
   private hasAnswer = false;
+  private readonly lateEnds: (() => Promise<void>)[] = [];
   private asksAgain = false;
 
   constructor(
@@ -129,6 +130,7 @@ export class AgentRuntime implements Runtime {
       const retried = kind === 'unanswered' && { retried: true as const };
       return this.result({ success: false, error: message, result, summary: message, ...retried });
     } finally {
+      await this.endPrograms();
       stopTimer();
       forget();
       this.isAtWork = false;
@@ -140,6 +142,7 @@ export class AgentRuntime implements Runtime {
 
   private async succeed(said: string): Promise<AgentRunResult> {
     this.hasAnswer = true;
+    await this.endPrograms();
     const answer = this.secrets.reveal(said);
     this.events.send({ type: 'complete', message: answer, turns: this.work.loop.turns });
     this.work.archive?.done();
@@ -328,7 +331,7 @@ export class AgentRuntime implements Runtime {
         headless: headlessAutoDeny,
       }),
       keep: (targets, signal) => this.keepFiles(targets, signal),
-      keepNamed: (args, signal) => this.keepNamed(args, signal),
+      keepNamed: (toolName, args, signal) => this.keepNamed(toolName, args, signal),
       watch: (toolName, args) => this.watchProgram(toolName, args),
       onLate: () => this.end(new RunEnd('等待确认太久，任务已暂停', 'paused')),
       warn: (toolName, args) => this.review(toolName, args),
@@ -349,12 +352,23 @@ export class AgentRuntime implements Runtime {
     }
   }
 
-  private async keepNamed(args: JsonRecord, signal: AbortSignal): Promise<() => Promise<void>> {
+  private async keepNamed(toolName: string, args: JsonRecord, signal: AbortSignal): Promise<() => Promise<void>> {
     const { taskId, toolContext, context } = this;
     if (!taskId) return async () => {};
-    const named = await namedFiles(args, toolContext.workDir, guardFromContext(toolContext));
-    const forgetUnchanged = await this.noticed(fileHistoryOf(context).keepForNow(taskId, named, signal));
-    return () => this.tried(forgetUnchanged());
+    const workDir = resolveRealPath(toolContext.workDir) ?? toolContext.workDir;
+    const { asked, beside, free } = await namedFiles(args, workDir, guardFromContext(toolContext));
+    const keep = async (targets: readonly TargetPath[], places: readonly string[]): Promise<() => Promise<void>> => {
+      const end = await this.noticed(fileHistoryOf(context).keepForNow(taskId, targets, places, signal));
+      return () => this.tried(end());
+    };
+    if (!worksOn(toolName, args)) return keep([...asked, ...beside], free);
+    this.lateEnds.push(await keep(asked, free));
+    return keep(beside, []);
+  }
+
+  /** Nobody knows when programs end that work on behind their calls: what they change until now is the task's. */
+  private async endPrograms(): Promise<void> {
+    for (const end of this.lateEnds.splice(0)) await end();
   }
 
   private async watchProgram(toolName: string, args: JsonRecord): Promise<() => Promise<void>> {

@@ -198,7 +198,8 @@ export class Restoring {
     if ('place' in kept) return !kept.aside;
     if ('folder' in kept) return stats?.isDirectory() === true;
     if ('link' in kept) return stats?.isSymbolicLink() === true && (await readlink(path)) === kept.link;
-    return 'hash' in kept && stats?.isFile() === true && (await hashOf(path)) === kept.hash;
+    if (!('hash' in kept) || !stats?.isFile() || (stats.mode & 0o7777) !== kept.mode) return false;
+    return (await hashOf(path)) === kept.hash;
   }
 
   /** The old file is ready before the present one goes. */

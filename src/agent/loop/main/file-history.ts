@@ -94,11 +94,13 @@ export class FileHistory {
 
   /**
    * Keeps what a program may change. What it gives is to be called at the program's end: then the history forgets what is as
-   * it was, since a rewind must not take back what the user writes there later.
+   * it was, since a rewind must not take back what the user writes there later. `free`: places that go with a rewind if
+   * something stands there by then.
    */
   async keepForNow(
     messageId: string,
     targets: readonly TargetPath[],
+    free: readonly string[],
     signal?: AbortSignal,
   ): Promise<() => Promise<void>> {
     const files = this.find(messageId)?.trackedFileBackups ?? {};
@@ -106,10 +108,12 @@ export class FileHistory {
     const before = await entriesAt(fresh, signal);
     await this.keep(messageId, targets, signal);
     return async () => {
-      const now = await entriesAt(fresh);
+      const now = await entriesAt([...fresh, ...free]);
       const same = fresh.filter((path) => JSON.stringify(now.get(path)) === JSON.stringify(before.get(path)));
       for (const path of same) delete files[path];
-      if (same.length > 0) await this.write([files]);
+      const made = free.filter((path) => now.get(path)!.kind !== 'missing' && !Object.hasOwn(files, path));
+      for (const path of made) files[path] = { at: this.now().getTime(), missing: true };
+      if (same.length + made.length > 0) await this.write([files]);
     };
   }
 

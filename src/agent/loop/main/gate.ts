@@ -45,7 +45,7 @@ interface GateOptions {
   /** Keeps what a call is about to change. Ends with the signal. */
   keep(targets: readonly TargetPath[], signal: AbortSignal): Promise<void>;
   /** The same for a program, as far as it is asked for by name. What it gives is to be called at the program's end. */
-  keepNamed?(args: JsonRecord, signal: AbortSignal): Promise<() => Promise<void>>;
+  keepNamed?(name: string, args: JsonRecord, signal: AbortSignal): Promise<() => Promise<void>>;
   /** Notes what the program changes besides, until that is called. */
   watch?(name: string, args: JsonRecord): Promise<() => Promise<void>>;
   /** Who holds the files that a call writes. */
@@ -119,7 +119,7 @@ export class Gate {
     try {
       await keep(targets, signal);
       if (startsProgram(name) && !reading && keepNamed && watch)
-        ends.push(await keepNamed(args, signal), await watch(name, args));
+        ends.push(await keepNamed(name, args, signal), await watch(name, args));
     } catch (error) {
       free();
       signal.throwIfAborted();
@@ -170,7 +170,7 @@ export class Gate {
     const { toolContext, signal, keep, keepNamed } = this.options;
     const args = recordOf(input);
     await keep(await targetPaths(name, args, toolContext), signal);
-    if (startsProgram(name) && keepNamed) this.programEnds.push(await keepNamed(args, signal));
+    if (startsProgram(name) && keepNamed) this.programEnds.push(await keepNamed(name, args, signal));
   }
 
   /** `folder`: where a command would run. */

@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { agentContext, agentRun } from '../../../../e2e/harness/agent-run';
@@ -25,7 +25,10 @@ async function undone(
   const toolRegistry = new ToolRegistry();
   for (const TaskTool of TASK_TOOLS) toolRegistry.register(new TaskTool());
   server.answer(...calls.map(([name, args]) => ({ calls: [{ name, args }] })), { text: ['好'] });
-  const { runtime, all } = agentRun(server, { app, toolRegistry });
+  // People also pick a folder by a link to it.
+  const workDir = `${app.workDir}-link`;
+  symlinkSync(app.workDir, workDir);
+  const { runtime, all } = agentRun(server, { app, toolRegistry, workDir });
   const run = runtime.run('改');
   const answering = setInterval(() => runtime.resolveConfirmation(true), 5);
   expect(await run).toMatchObject({ success: true });
@@ -74,6 +77,19 @@ test.skipIf(process.platform === 'win32')(
     expect(now).toEqual({ ...files, 'a.txt.bak': 'one' });
   },
 );
+
+const terminal = (command: string): [string, object] => ['terminal', { action: 'spawn', command }];
+
+test.skipIf(process.platform === 'win32').each<[string, [string, object][]]>([
+  ['in a terminal', [terminal('sleep 0.2; rm src/a.ts; echo 2 > b.md; echo 3 > c.md')]],
+  ['in the background', [bash('(sleep 0.2; rm src/a.ts; echo 2 > b.md; echo 3 > c.md) >/dev/null 2>&1 &')]],
+  ['where results are built', [bash('mkdir -p out/x && echo 1 > out/x/a.md && echo 2 > .rc && chmod +x b.md')]],
+])('what a program does %s is taken back', async (_, calls) => {
+  const files = { 'src/a.ts': 'a', 'b.md': 'b' };
+  const { result, now } = await undone(files, [...calls, bash('sleep 0.5')]);
+  expect(result.success).toBe(true);
+  expect(now).toEqual(files);
+});
 
 test.skipIf(process.platform === 'win32')('what it changes besides is named, and never called restored', async () => {
   const write = (...name: string[]) => `require('fs').writeFileSync(${JSON.stringify(name)}.join(''), 'new');`;

@@ -1,5 +1,6 @@
-import { basename, dirname, join } from 'node:path';
-import { errorMessage, mapStrings } from '../../../base/data/shared/objects';
+import { existsSync } from 'node:fs';
+import { basename, dirname, join, sep } from 'node:path';
+import { errorMessage, type JsonRecord, mapStrings } from '../../../base/data/shared/objects';
 import { entriesBelow, entriesOf } from '../../../base/files/main/folder-entries';
 import { isPathInside, meantPath } from '../../../base/files/main/paths';
 import { runJob } from '../../../base/process/main/jobs';
@@ -7,7 +8,7 @@ import { diffSnapshots } from '../../schedule/main/heartbeat/workspace-snapshot'
 import type { PathGuard } from '../../security/main/path-guard';
 import { isTakingAway } from '../../security/shared/program-words';
 import { nameFilter } from '../../tools/files/shared/name-filter';
-import type { TargetPath } from '../../tools/main/target-paths';
+import { realTarget, type TargetPath } from '../../tools/main/target-paths';
 import { entriesAt } from './file-history-copies';
 
 /** Longer texts, such as scripts, name files all the same, and mostly at their beginning. */
@@ -42,22 +43,39 @@ export function wordsOf(args: unknown): string[] {
   return [...words].filter((word) => word.length < 1000 && !word.includes('\n') && !word.startsWith('-'));
 }
 
-/**
- * The files and folders that are there and that a call names, whatever its program does with them: a copy too many does no
- * harm. What lies in a named folder belongs to it.
- */
-export async function namedFiles(args: unknown, workDir: string, guard: PathGuard): Promise<TargetPath[]> {
+/** Whether a program works on when its call has ended: in a terminal, or in the background. */
+export const worksOn = (tool: string, { command }: JsonRecord): boolean =>
+  /^terminal$/i.test(tool) ||
+  (process.platform !== 'win32' && typeof command === 'string' && /(?<![&>|])&(?![&>\d])/.test(command));
+
+/** What a program may change. */
+export interface NamedFiles {
+  /** The files and folders that are there and that its call names, with all that it may take away as a whole. */
+  asked: TargetPath[];
+  /** What lies beside them. */
+  beside: TargetPath[];
+  /** Names in the workspace that nothing has yet. */
+  free: string[];
+}
+
+/** Whatever a program does with what its call names: a copy too many does no harm. `workDir`: its real path. */
+export async function namedFiles(args: unknown, workDir: string, guard: PathGuard): Promise<NamedFiles> {
   const words = wordsOf(args);
-  const inWorkDir = await existing(words.flatMap((word) => placesOf(workDir, word)));
+  const places = words.flatMap((word) => placesOf(workDir, word));
+  const inWorkDir = await existing(places);
   // "cd src && rm a.ts" names a file in the folder that it names.
   const folders = words.length > MAX_COMMAND_WORDS ? [] : inWorkDir.filter(({ kind }) => kind === 'folder');
-  const inFolders = await existing(folders.flatMap(({ path }) => words.flatMap((word) => placesOf(path, word))));
+  const placesInFolders = folders.flatMap(({ path }) => words.flatMap((word) => placesOf(path, word)));
+  const inFolders = await existing(placesInFolders);
   const takesAway = words.some((word) => isTakingAway(basename(word)));
   const named = new Map<string, TargetPath>();
   /** What lies in folders, by whether a program may take them away as a whole. */
   const [taken, workedIn] = [new Map<string, TargetPath>(), new Map<string, TargetPath>()];
-  for (const { path, kind } of [...inWorkDir, ...inFolders]) {
-    const { level, canonicalPath } = guard.getAccessLevel(path);
+  for (const found of [...inWorkDir, ...inFolders]) {
+    const { kind } = found;
+    const { level, canonicalPath } = guard.getAccessLevel(found.path);
+    // A folder above may be a link, also that of the workspace.
+    const { path } = realTarget({ path: found.path, operation: 'delete' }, guard);
     const isOwn = isPathInside(path, workDir);
     if (!canonicalPath || (level === 'blocked' && !isOwn)) continue;
     if (kind === 'link') named.set(path, { path, operation: 'delete' });
@@ -71,13 +89,31 @@ export async function namedFiles(args: unknown, workDir: string, guard: PathGuar
   const top = new Map<string, TargetPath>();
   for (const entry of entriesOf(workDir).slice(0, MAX_TOP_FILES))
     if (entry.isFile()) top.set(join(workDir, entry.name), { path: join(workDir, entry.name), operation: 'write' });
-  const found = [
-    ...(await affordable(named, MAX_COPIED_BYTES)),
-    ...(await affordable(taken, MAX_COPIED_BYTES)),
+  const there = new Set([...inWorkDir, ...inFolders].map(({ path }) => path));
+  const missing = [...places.slice(0, MAX_COMMAND_WORDS), ...placesInFolders].filter((path) => !there.has(path));
+  const once = (targets: TargetPath[]): TargetPath[] => [
+    ...new Map(targets.map((target) => [target.path, target])).values(),
+  ];
+  const asked = once([...(await affordable(named, MAX_COPIED_BYTES)), ...(await affordable(taken, MAX_COPIED_BYTES))]);
+  const isAsked = new Set(asked.map(({ path }) => path));
+  const beside = once([
     ...(await affordable(workedIn, MAX_WORKED_IN_BYTES)),
     ...(await affordable(top, MAX_TOP_BYTES)),
-  ];
-  return [...new Map(found.map((target) => [target.path, target])).values()];
+  ]);
+  return {
+    asked,
+    beside: beside.filter(({ path }) => !isAsked.has(path)),
+    free: [...new Set(missing.flatMap((path) => freeAt(path, workDir)))],
+  };
+}
+
+/** A place in the workspace and the folders above it, as far as they aren't there. */
+function freeAt(path: string, workDir: string): string[] {
+  if (!isPathInside(path, workDir) || path.split(sep).some(isMade)) return [];
+  const free = [path];
+  for (let folder = dirname(path); folder !== workDir && !existsSync(folder); folder = dirname(folder))
+    free.push(folder);
+  return free;
 }
 
 /** A word as a path, and what its wildcards stand for. */
