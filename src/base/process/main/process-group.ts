@@ -6,6 +6,7 @@ const isWindows = process.platform === 'win32';
 const PATIENCE_MS = 3000;
 const QUIT_PATIENCE_MS = 1000;
 const LOOK_AGAIN_MS = 50;
+const LOOK_FOR_LEFT_MS = 1000;
 
 /** Windows knows only the forced way for programs without a window. */
 function killOnWindows(pid: number): void {
@@ -56,6 +57,24 @@ export class ProcessGroup {
   endAtQuit(): Dispose {
     running.add(this);
     return () => running.delete(this);
+  }
+
+  /**
+   * What a leader that has ended left in the background, with the way to end it; null for nothing. Once all of it has ended
+   * by itself, its number may belong to others.
+   */
+  leftBehind(): Dispose | null {
+    const { pid } = this;
+    let isThere = !isWindows && pid !== undefined && signal(-pid, 0);
+    if (!isThere) return null;
+    const look = setInterval(() => {
+      isThere = signal(-pid!, 0);
+      if (!isThere) clearInterval(look);
+    }, LOOK_FOR_LEFT_MS).unref();
+    return () => {
+      clearInterval(look);
+      if (isThere) void this.end();
+    };
   }
 
   /** Asks the whole tree to end, and forces what is still there after a while. */

@@ -18,6 +18,8 @@ interface RunOptions {
   /** Hear the outputs piece by piece, as UTF-8 text. */
   onOut?: (text: string) => void;
   onErr?: (text: string) => void;
+  /** Hears how to end what the program has left in the background, if there is anything. */
+  onLeft?: (end: () => void) => void;
   /** On Windows the program gets the arguments as they are, without quotes around those with spaces. */
   verbatim?: boolean;
 }
@@ -53,6 +55,8 @@ export async function runProgram(program: string, args: string[], options: RunOp
   signal?.addEventListener('abort', cancel, { once: true });
   try {
     const exit = await tree.ended;
+    const endLeft = options.onLeft && tree.leftBehind();
+    if (endLeft) options.onLeft?.(endLeft);
     return { ...exit, timedOut, out: out.end(), err: err.end(), cut: out.cut || err.cut };
   } finally {
     clearTimeout(timer);

@@ -2,6 +2,8 @@ import { existsSync, mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { runProgram } from '../../../../base/process/main/run-program';
+import { RunEnd } from '../../../loop/main/run-end';
 import type { ToolContext } from '../../main/context';
 import { BashTool } from './bash-tool';
 import { lineFault, shellLine } from './shell-command';
@@ -36,6 +38,28 @@ test.runIf(process.platform !== 'win32')('what can not run says why; a stopped t
   expect(nowhere.error).toContain('不在了');
   expect(await run({ command: 'sleep 60' }, { abortSignal: AbortSignal.abort() })).toMatchObject({ success: false });
 });
+
+test.runIf(process.platform !== 'win32')(
+  'what a command leaves in the background ends with a task that is stopped, and outlives one that has finished',
+  async () => {
+    const kinds = ['finished', 'cancelled'] as const;
+    const [finished, stopped] = await Promise.all(
+      kinds.map(async (kind) => {
+        const task = new AbortController();
+        const command = 'while :; do sleep 0.1; done >/dev/null 2>&1 & echo $!';
+        const { data } = await run({ command }, { abortSignal: task.signal });
+        task.abort(new RunEnd('', kind));
+        return Number((data as { output: string }).output);
+      }),
+    );
+    // What has ended may wait for a first process that never asks.
+    const lives = async (pid: number): Promise<boolean> =>
+      /^[^Z\s]/.test((await runProgram('ps', ['-o', 'stat=', '-p', String(pid)])).out);
+    await expect.poll(() => lives(stopped!), { timeout: 10_000 }).toBe(false);
+    expect(await lives(finished!)).toBe(true);
+    process.kill(finished!, 'SIGKILL');
+  },
+);
 
 test.runIf(process.platform !== 'win32')('of long output the beginning and the end stay', async () => {
   const { data } = await run({ command: 'echo first; yes 0123456789 | head -c 3000000; echo; echo why; exit 1' });

@@ -1,14 +1,9 @@
-import { meantPath } from '../../../../base/files/main/paths';
 import { guardFromContext } from '../../../security/main/path-guard';
 import { auditRecord, getRulesSnapshot } from '../../../security/main/security';
-import { isWritten, parseShellLine } from '../../../security/shared/shell-line';
-import { startedPrograms } from '../../../security/shared/started-programs';
-import { filesReplacedBy } from '../../../security/shared/written-files';
-import type { ToolContext } from '../../main/context';
 import { checkWorkspace } from '../../main/guarded-path';
-import { seenFiles } from '../../main/seen-files';
 import { toolClass } from '../../main/tool';
 import { refusalOfCommand } from './command-refusal';
+import { refuseToReplaceNews } from './replaced-news';
 import { execCommandAsync, hasBash, lineFault } from './shell-command';
 
 const USUAL_PROGRAMS =
@@ -23,20 +18,6 @@ const SHELL =
       : '. There is no bash here: commands run in a plain POSIX sh, without braces such as {a,b}, &> or [[ ]]';
 
 const DEFAULT_TIMEOUT_MS = 600_000;
-
-/** `cat > a.md` and `cp b.md a.md` are other ways to write a file: what others have added to it stays. */
-async function refuseToReplaceNews(command: string, context: ToolContext): Promise<void> {
-  const { commands } = parseShellLine(command, process.platform);
-  const redirected = commands.flatMap(({ words }) => words.filter((word) => isWritten(word)));
-  const names = [
-    ...redirected.filter(({ redirect }) => !redirect?.includes('>>')).map(({ text }) => text),
-    ...commands.flatMap(startedPrograms).flatMap(filesReplacedBy),
-  ];
-  for (const name of names) {
-    const refusal = await seenFiles(context).refusalToReplace(meantPath(context.workDir, name), name);
-    if (refusal) throw new Error(refusal);
-  }
-}
 
 /** Runs one command in the workspace to its end. */
 export const BashTool = toolClass({
@@ -53,7 +34,7 @@ export const BashTool = toolClass({
   faultIn: ({ command }) => lineFault(command),
   async check({ command }, context) {
     checkWorkspace(context.workDir);
-    await refuseToReplaceNews(command, context);
+    await refuseToReplaceNews(command, context.workDir, context);
   },
   async implementation({ command, timeout_ms }, context) {
     const rule = getRulesSnapshot()?.evaluateCommand(command) ?? null;
@@ -62,7 +43,7 @@ export const BashTool = toolClass({
       auditRecord({ ...refusal.audit, decision: 'denied' });
       throw new Error(refusal.reason);
     }
-    await refuseToReplaceNews(command, context);
+    await refuseToReplaceNews(command, context.workDir, context);
     const timeoutMs = timeout_ms ?? DEFAULT_TIMEOUT_MS;
     const { workDir, abortSignal, reading } = context;
     const outcome = await execCommandAsync(command, workDir, timeoutMs, abortSignal, reading);

@@ -3,6 +3,7 @@ import { delimiter, join } from 'node:path';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { NOT_FROM_HERE } from '../../../../base/process/main/process-tree';
 import { type RunResult, runProgram } from '../../../../base/process/main/run-program';
+import { onStop } from '../../../loop/main/run-end';
 import type { ReadingLine } from '../../../security/main/reading/reading';
 import { checkWorkspace } from '../../main/guarded-path';
 import { CappedText } from './capped-text';
@@ -46,7 +47,7 @@ export function shellLine(command: string, platform: string = process.platform, 
   };
 }
 
-/** Runs a command to its end. Never rejects. `reading`: what runs in its place, with nothing to read as input. */
+/** Runs a command to its end; what it leaves in the background ends when its task is stopped. Never rejects. `reading`: what runs in its place, with nothing to read as input. */
 export async function execCommandAsync(
   command: string,
   cwd: string,
@@ -63,6 +64,7 @@ export async function execCommandAsync(
       timeoutMs,
       signal,
       verbatim: true,
+      onLeft: (end) => signal && onStop(signal, end),
       env: { ...env, PYTHONIOENCODING: 'utf-8' },
       onOut(text) {
         both.add(text);

@@ -40,7 +40,7 @@ export async function startSession(
     // Windows takes one line as it is, instead of putting quotes around each part.
     const line = process.platform === 'win32' ? args.join(' ') : args;
     const pty = spawn(program, line, { name: 'xterm-color', cols: 100, rows: 30, cwd, env });
-    const session = new TerminalSession(pty, command, timeoutMs);
+    const session = new TerminalSession(pty, command, cwd, timeoutMs);
     onStop(signal, () => session.close());
     return session;
   } catch (error) {
@@ -62,6 +62,8 @@ class TerminalSession {
   constructor(
     private readonly pty: IPty,
     readonly command: string,
+    /** Where it has begun. */
+    readonly folder: string,
     private readonly timeoutMs: number,
   ) {
     this.group = new ProcessGroup(

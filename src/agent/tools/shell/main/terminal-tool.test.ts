@@ -1,7 +1,11 @@
+import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import { toolContext } from '../../../../../e2e/harness/agent-run';
 import { runProgram } from '../../../../base/process/main/run-program';
 import { RunEnd } from '../../../loop/main/run-end';
+import { seenFiles } from '../../main/seen-files';
 import type { ToolResult } from '../../main/tool';
 import { findSession, reapIdleSessions, sessionCount } from './terminal-session';
 import { cleanAnsi, normalizeEnter, TerminalTool } from './terminal-tool';
@@ -90,6 +94,28 @@ async function marked(mark: string): Promise<string[]> {
   const { out } = await runProgram('ps', ['-A', '-o', 'args=']);
   return out.split('\n').filter((line) => line.includes(mark));
 }
+
+onUnix(
+  'what the user has written meanwhile is replaced neither by a program nor by what is typed into one',
+  async () => {
+    const workDir = mkdtempSync(join(tmpdir(), 'lorwen-terminal-'));
+    const file = join(workDir, 'a.md');
+    const context = toolContext({ workDir });
+    const write = (text: string): void => writeFileSync(file, text);
+    write('one');
+    seenFiles(context).saw(file, 'one');
+    write('one, and the user');
+    const started = { action: 'spawn', command: 'echo new > a.md' };
+    expect((await call(started, context)).error).toContain('没有覆盖');
+    const { sessionId } = dataOf(await call({ action: 'spawn', command: 'sh' }, context));
+    write('one, and the user again');
+    const typed = { action: 'write', sessionId, input: 'cp b.md a.md\n' };
+    expect((await call(typed, context)).error).toContain('没有覆盖');
+    expect(readFileSync(file, 'utf8')).toBe('one, and the user again');
+    // Now the model knows of it.
+    expect((await call(started, context)).success).toBe(true);
+  },
+);
 
 onUnix('jobs of a shell end with it, also those that want to hear of no end', async () => {
   const mark = `job-${process.pid}`;

@@ -7,6 +7,7 @@ import { meantPath } from '../../../../base/files/main/paths';
 import type { ToolContext } from '../../main/context';
 import { checkWorkspace } from '../../main/guarded-path';
 import { failure, type ToolResult, toolClass } from '../../main/tool';
+import { refuseToReplaceNews } from './replaced-news';
 import { lineFault } from './shell-command';
 import { findSession, reapIdleSessions, sessionCount, sessionNames, startSession } from './terminal-session';
 
@@ -64,18 +65,28 @@ export const TerminalTool = toolClass({
     if (action === 'spawn') return trimmed(command) ? lineFault(command) : 'spawn 需要 command 参数（要运行的命令）';
     return action === 'write' ? inputFault(input) : null;
   },
-  check({ action, sessionId, cwd }, { workDir }) {
+  async check(args, context) {
     reapIdleSessions();
-    if (action === 'spawn') return hindrance(cwd, workDir);
-    return action === 'write' ? missingSession(sessionId) : null;
+    const { action, sessionId, cwd } = args;
+    const hindered =
+      action === 'spawn' ? hindrance(cwd, context.workDir) : action === 'write' ? missingSession(sessionId) : null;
+    return hindered ?? refuseNews(args, context);
   },
   // Its folder is judged like any path; what the command names is found in the command.
   targets: ({ cwd }, { workDir }) => (trimmed(cwd) ? [{ path: folderOf(cwd, workDir), operation: 'read' }] : []),
-  implementation: (args, context) => {
+  async implementation(args, context) {
     reapIdleSessions();
+    await refuseNews(args, context);
     return { spawn: () => spawn(args, context), write, read, close }[args.action](args);
   },
 });
+
+/** What is typed may be a command like the one that began the session. */
+async function refuseNews({ action, command, sessionId, input, cwd }: JsonRecord, context: ToolContext): Promise<void> {
+  if (action === 'spawn') await refuseToReplaceNews(String(command), folderOf(cwd, context.workDir), context);
+  const folder = action === 'write' && findSession(sessionId)?.folder;
+  if (folder) await refuseToReplaceNews(String(input), folder, context);
+}
 
 async function spawn(
   { command, cwd, timeout_ms }: JsonRecord,
