@@ -94,6 +94,8 @@ test('file_move renames and moves, also to another disk, and never overwrites', 
     call(new MoveTool(), { source, destination, ...more });
   expect(await move('c.txt', 'c.md')).toMatchObject({ operation: '重命名', message: '已重命名: c.txt → c.md' });
   expect((await move('c.md', 'a/b.txt')).error).toContain('目标路径已存在: a/b.txt');
+  expect((await move('a', 'a/new/a')).error).toContain('移到它自己里面');
+  expect(existsSync(path('a/new'))).toBe(false);
   expect((await move('x', 'y')).error).toBe('源路径不存在: x');
   expect((await move('c.md', 'new/old/c.md', { create_dirs: false })).error).toContain('目标目录不存在: new/old（');
   expect(await move('c.md', 'archive/')).toMatchObject({ to: join('archive', 'c.md'), operation: '移动' });

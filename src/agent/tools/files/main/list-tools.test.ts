@@ -81,6 +81,16 @@ test('a path in a pattern counts from the folder that is searched, also in a sea
   expect(await data(glob, { pattern: `${root}/other/*.md` })).toMatchObject({ filenames: ['../other/c.md'] });
 });
 
+test('a workspace that was picked by a link has its own paths, whichever way they are written', async () => {
+  const { context, workDir, root } = workspace({ 'src/a.ts': '' });
+  symlinkSync(workDir, join(root, 'link'));
+  const linked = { ...context, workDir: join(root, 'link') };
+  for (const folder of [linked.workDir, workDir]) {
+    const { data } = await new GlobTool().call({ pattern: join(folder, 'src/*.ts') }, linked);
+    expect(data).toMatchObject({ filenames: ['src/a.ts'] });
+  }
+});
+
 test('glob looks in a folder by the paths of the workspace, and stops at 200 files', async () => {
   const { data, add } = workspace();
   for (let i = 0; i < 205; i++) add(`src/${i}.md`, '');

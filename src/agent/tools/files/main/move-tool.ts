@@ -4,7 +4,7 @@ import { basename, dirname, join } from 'node:path';
 import { kindOf } from '../../../../base/files/main/entry-kind';
 import { isThere } from '../../../../base/files/main/is-there';
 import { moveEntry } from '../../../../base/files/main/move-entry';
-import { meantPath } from '../../../../base/files/main/paths';
+import { isPathInside, meantPath } from '../../../../base/files/main/paths';
 import type { ToolContext } from '../../main/context';
 import { guardedEntry, guardedPlace } from '../../main/guarded-path';
 import { namedTargets } from '../../main/target-paths';
@@ -53,6 +53,7 @@ async function found(
   const to = guardedPlace(context, destination, 'write');
   if (!(await isThere(from))) throw new Error(`源路径不存在: ${source}`);
   if (await isThere(to)) throw new Error(`目标路径已存在: ${destination}（拒绝覆盖，请先删除或换一个目标路径）`);
+  if (isPathInside(to, from)) throw new Error(`不能把 ${source} 移到它自己里面: ${destination}`);
   if (create_dirs === false && !existsSync(dirname(to)))
     throw new Error(`目标目录不存在: ${dirname(destination)}（设置 create_dirs: true 可自动创建）`);
   return { from, to, destination };

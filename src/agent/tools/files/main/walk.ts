@@ -1,7 +1,8 @@
 import type { Dirent } from 'node:fs';
 import { join, relative, sep } from 'node:path';
 import { entriesOf } from '../../../../base/files/main/folder-entries';
-import { meantPath } from '../../../../base/files/main/paths';
+import { isPathInside, meantPath } from '../../../../base/files/main/paths';
+import { resolveRealPath } from '../../../../base/files/main/real-path';
 import type { RulesData } from '../../../../shell/bridge/shared/types';
 import { FileRights } from '../../../security/main/file-rights';
 import { keepsLogin } from '../../../security/main/login-files';
@@ -26,9 +27,14 @@ export interface SearchRoot {
 export function searchRoot(context: ToolContext, path: string, guarded = guardedPath): SearchRoot {
   const { workDir, appDataDir } = context;
   const { resourcesPath } = process as { resourcesPath?: string };
-  const below = slashed(relative(workDir, meantPath(workDir, path)));
+  const folder = guarded(context, path, 'read');
+  const home = resolveRealPath(workDir) ?? workDir;
+  const named = meantPath(workDir, path);
+  // The workspace may have been picked by a link, and the path not.
+  const isReal = !isPathInside(named, workDir) && isPathInside(folder, home);
+  const below = slashed(isReal ? relative(home, folder) : relative(workDir, named));
   return {
-    folder: guarded(context, path, 'read'),
+    folder,
     prefix: below && `${below}/`,
     guard: { workDir, appDataDir, resourcesDir: resourcesPath ?? null, silent: true },
     rules: getRulesSnapshot()?.getData() ?? null,
