@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -36,6 +36,19 @@ test('only what lies between shared lines is compared, however long the file is'
   });
   // One that grows too large tells nothing of its lines.
   expect(await change('a\n', `a\n${all('').repeat(3)}`)).toMatchObject({ added: 600_004, deleted: 600_001 });
+});
+
+test('a file counts once, also where a link beside it leads to it', async () => {
+  const workDir = mkdtempSync(join(tmpdir(), 'lorwen-changes-'));
+  const path = join(workDir, 'a.txt');
+  writeFileSync(path, 'a');
+  symlinkSync('a.txt', join(workDir, 'link'));
+  const changes = new FileChanges(workDir);
+  const call = { toolName: 'search_replace', toolCallId: '1' };
+  await changes.onEvent({ type: 'tool_start', ...call, args: { directory: '.' } });
+  writeFileSync(path, 'bc');
+  await changes.onEvent({ type: 'tool_complete', ...call, success: true, elapsed: 1 });
+  expect(changes.summary()).toMatchObject({ count: 1, files: [{ path }] });
 });
 
 test('each file counts by what really changed in it', async () => {

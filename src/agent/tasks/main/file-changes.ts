@@ -2,7 +2,7 @@ import { lstat, readFile, stat } from 'node:fs/promises';
 import { errorMessage, parseJson, recordOf } from '../../../base/data/shared/objects';
 import { linesOf } from '../../../base/data/shared/text';
 import { kindOf } from '../../../base/files/main/entry-kind';
-import { filesBelow } from '../../../base/files/main/folder-entries';
+import { entriesBelow } from '../../../base/files/main/folder-entries';
 import { holdsText } from '../../../base/files/main/user-text';
 import { severalAtOnce } from '../../../base/process/main/breaks';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
@@ -108,10 +108,12 @@ export function countLines(before: string | null, after: string | null): { added
 /** Looking through a folder takes no longer; what isn't found by then isn't counted. */
 const FOLDER_MS = 500;
 
-/** The files that go with a path. */
+/** The files that go with a path. What a link in a folder leads to counts where it is. */
 async function filesAt(path: string): Promise<string[]> {
   const isFolder = (await lstat(path).catch(() => null))?.isDirectory();
-  return isFolder ? filesBelow(path, AbortSignal.timeout(FOLDER_MS)).catch(() => []) : [path];
+  if (!isFolder) return [path];
+  const entries = await entriesBelow(path, AbortSignal.timeout(FOLDER_MS)).catch(() => []);
+  return entries.flatMap((entry) => (entry.isFolder || entry.isLink ? [] : [entry.path]));
 }
 
 interface Call {

@@ -16,8 +16,8 @@ export async function entriesBelow(
   folder: string,
   limit?: AbortSignal,
   passesOver: (name: string) => boolean = () => false,
-): Promise<{ path: string; isFolder: boolean }[]> {
-  const entries: { path: string; isFolder: boolean }[] = [];
+): Promise<{ path: string; isFolder: boolean; isLink: boolean }[]> {
+  const entries: { path: string; isFolder: boolean; isLink: boolean }[] = [];
   const folders = [folder];
   for (const current of folders) {
     limit?.throwIfAborted();
@@ -25,7 +25,7 @@ export async function entriesBelow(
       const path = join(current, entry.name);
       const isFolder = entry.isDirectory();
       if (isFolder && passesOver(entry.name)) continue;
-      entries.push({ path, isFolder });
+      entries.push({ path, isFolder, isLink: entry.isSymbolicLink() });
       if (isFolder) folders.push(path);
     }
   }
