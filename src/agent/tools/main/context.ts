@@ -74,6 +74,8 @@ export interface ToolContext {
   _seenFiles?: SeenFiles;
   _askUserCount?: number;
   _currentPlan?: ExecutionPlan | null;
+  /** What the steps of plans have found, by their numbers: a run may go on where another one has ended. */
+  _planResults?: WeakMap<ExecutionPlan, Map<number, string>>;
   /** Of the user's own search service, as it was told. */
   _searchFailure?: string;
 }

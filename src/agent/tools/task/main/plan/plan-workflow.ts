@@ -1,4 +1,5 @@
 import type { JsonRecord } from '../../../../../base/data/shared/objects';
+import { withoutMiddle } from '../../../../../base/data/shared/text';
 import type { AgentProgressEvent } from '../../../../../shell/bridge/shared/types';
 import type { ToolContext } from '../../../main/context';
 import type { SubAgentPool } from '../../../main/sub-agent-pool';
@@ -7,6 +8,7 @@ import { executeWorkflow } from '../workflow/workflow-engine';
 import { type ExecutionPlan, type PlanStep, plainText, stepPrompt, summaryOf } from './plan';
 
 const STEP_MS = 600_000; // on average
+const MAX_FOUND = 4000; // characters of what a step has found, as the next ones read it
 
 interface PlanRunOptions {
   plan: ExecutionPlan;
@@ -70,10 +72,18 @@ export async function runPlanViaWorkflow(options: PlanRunOptions): Promise<PlanR
     const { step, number } = steps[completed.length]!;
     completed.push({ step: String(number), title: plainText(step.title), ...outcome });
   };
+  context._planResults ??= new WeakMap();
+  const found = context._planResults.get(plan) ?? new Map<number, string>();
+  context._planResults.set(plan, found);
   let isOver = false;
   const runAgent = async (prompt: string, given: JsonRecord): Promise<string> => {
-    const result = await runScriptAgent(subAgentPool, context, 'plan', prompt, given);
+    const { number } = steps[completed.length]!;
+    const before = [...found]
+      .filter(([step]) => step < number)
+      .map(([step, text]) => `【第 ${step} 步的结果】\n${withoutMiddle(text, MAX_FOUND)}`);
+    const result = await runScriptAgent(subAgentPool, context, 'plan', [prompt, ...before].join('\n\n'), given);
     const reply = replyOf(result);
+    if (result.success && reply) found.set(number, reply);
     if (!isOver) record(result.success ? { result: reply } : { failed: true, error: reply });
     return result.success ? '' : FAILED;
   };

@@ -122,6 +122,23 @@ test('a run stops at the first failed step, and says where to go on', async () =
   expect(prompts).toHaveLength(2);
 });
 
+test('a step reads what those before it have found, also after a failure', async () => {
+  let isBroken = true;
+  const { prompts, call } = taskWith((prompt) => {
+    if (prompt.includes('第 2/3 步') && isBroken) return { success: false, error: '没有网络' };
+    return { result: `找到了${prompts.length}` };
+  });
+  expect(await call({ action: 'run' })).toMatchObject({ failed_step: '2' });
+  isBroken = false;
+  expect(await call({ action: 'run', current_step: 2 })).toMatchObject({ aborted: false });
+  expect(prompts.map((prompt) => prompt.split('未决问题。')[1])).toEqual([
+    '',
+    '\n\n【第 1 步的结果】\n找到了1',
+    '\n\n【第 1 步的结果】\n找到了1',
+    '\n\n【第 1 步的结果】\n找到了1\n\n【第 2 步的结果】\n找到了3',
+  ]);
+});
+
 test('a plan may say much', async () => {
   const description = '写清楚'.repeat(9000);
   const { call } = taskWith(undefined, { _currentPlan: { ...plan, steps: [{ title: '写', description }] } });
