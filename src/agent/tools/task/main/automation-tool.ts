@@ -15,14 +15,14 @@ import { failure, type ToolResult, toolClass } from '../../main/tool';
 
 const DESCRIPTION = `管理用户的定时任务：提醒和周期性的后台任务。
 【何时用】用户说“每天八点提醒我……”“每 30 分钟做一次……”“到某个时间跑一下……”时。
-【注意】创建任务会请用户确认，这一步绕不过去。
+【注意】创建任务会请用户确认，这一步绕不过去。后台任务上不了网：用户要每天的新闻、股价这类得上网查的内容时，直接告诉他定时做不到，可以改成到点提醒他来问你。
 【操作】list 列出全部任务；create 创建一个；delete 按 ID 删除一个。`;
 
 const JOB = {
   type: 'object',
   description: 'create 时必填：任务的定义',
   properties: {
-    name: { type: 'string', description: '任务名称，如“喝水提醒”“每日新闻摘要”' },
+    name: { type: 'string', description: '任务名称，如“喝水提醒”“每日复习计划”' },
     type: {
       type: 'string',
       enum: ['at', 'every', 'cron'],
@@ -36,7 +36,8 @@ const JOB = {
     executor: {
       type: 'string',
       enum: ['notify', 'agent_run'],
-      description: 'notify 弹桌面通知；agent_run 后台跑一个 Agent 任务',
+      description:
+        'notify 弹桌面通知；agent_run 后台跑一个 Agent 任务，只能读文件和客户端里的数据、规划待办、发通知，不能上网、改文件或跑命令',
     },
     payload: {
       type: 'object',
