@@ -118,5 +118,9 @@ test('the agent reads what it finds', async () => {
     data: { total: 2 },
   });
   expect(await search({ tags: '茶' })).toMatchObject({ success: false });
+  // Whoever looks for a tag that nobody gave learns of those that there are.
+  expect(await search({ query: '茶', tags: ['饮食'] })).toMatchObject({
+    data: { total: 0, known_tags: ['偏好', '茶'] },
+  });
   expect(await search({ date_from: '2026-3-1' })).toMatchObject({ success: false });
 });

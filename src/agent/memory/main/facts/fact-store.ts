@@ -153,6 +153,13 @@ export class FactStore {
     return { results: hits.slice(0, limit || SEARCH_LIMIT), total: hits.length };
   }
 
+  /** All that are in use, the most frequent first. */
+  tags(): string[] {
+    const counts = new Map<string, number>();
+    for (const tag of this.load().flatMap((fact) => fact.tags)) counts.set(tag, (counts.get(tag) ?? 0) + 1);
+    return [...counts].sort(([, a], [, b]) => b - a).map(([tag]) => tag);
+  }
+
   /** The newest first. */
   listFacts({ offset, limit }: { offset?: number; limit?: number } = {}): { facts: FactRecord[]; total: number } {
     const facts = this.load();

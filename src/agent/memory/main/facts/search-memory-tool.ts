@@ -7,6 +7,7 @@ import { NO_MEMORY_FOLDER } from '../conveyor/pin-tools';
 import { getFactStore } from './fact-store';
 
 const MAX_SHOWN_QUERY = 40; // characters
+const MAX_TAGS = 50;
 
 /** Of the pinned facts only those that the prompt doesn't tell anyway. */
 const pinsAbout = (memoryDir: string, words: string): string[] =>
@@ -50,7 +51,11 @@ export const SearchMemoryTool = toolClass({
     const pinned = isFiltered ? [] : pinsAbout(memoryDir, words.trim());
     const pinnedText = pinned.length > 0 ? [`用户要求永久记住的：\n${pinned.map((pin) => `- ${pin}`).join('\n')}`] : [];
     const data = { results, total, ...(pinned.length > 0 ? { pinned } : {}) };
-    if (results.length === 0) return { success: true, message: pinnedText[0] ?? nothing, data };
+    if (results.length === 0) {
+      // Each fact has got its tags from a model that didn't know how it would be searched for.
+      const known = tags?.length ? { known_tags: getFactStore(memoryDir).tags().slice(0, MAX_TAGS) } : {};
+      return { success: true, message: pinnedText[0] ?? nothing, data: { ...data, ...known } };
+    }
     const lines = results.map(({ content, tags, createdAt }, i) => {
       const labels = tags.length > 0 ? ` [${tags.join(',')}]` : '';
       return `${i + 1}. ${content}${labels}${createdAt ? ` (${createdAt})` : ''}`;
