@@ -87,8 +87,12 @@ export class Pairing {
     return { status: 200, body: { pub: await this.engine.exportPubRaw(keys), nonceS, ticket } };
   }
 
-  /** The phone proves that it has the same key. Then the window closes for good. */
-  async confirm(address: string, read: () => Promise<unknown>): Promise<Answer | NewDevice> {
+  /** The phone proves that it has the same key. Once it is welcome, the window closes for good. */
+  async confirm(
+    address: string,
+    read: () => Promise<unknown>,
+    welcome: (device: NewDevice) => Promise<Answer>,
+  ): Promise<Answer> {
     const { window } = this;
     if (window && !this.isOwner(window, address)) return EXPIRED;
     const late = refuse(403, '配对已过期，请重新配对');
@@ -109,11 +113,17 @@ export class Pairing {
     if (this.window !== window || window?.agreed !== agreed) return late;
     this.window = null;
     const { deviceId, name } = message;
-    return {
-      id: typeof deviceId === 'string' && deviceId ? deviceId : this.engine.deviceShortId(),
-      name: typeof name === 'string' && name ? cutText(name, 40) : '手机',
-      secret,
-    };
+    try {
+      return await welcome({
+        id: typeof deviceId === 'string' && deviceId ? deviceId : this.engine.deviceShortId(),
+        name: typeof name === 'string' && name ? cutText(name, 40) : '手机',
+        secret,
+      });
+    } catch (error) {
+      // The code is still shown: the phone may try it again.
+      this.window ??= window;
+      throw error;
+    }
   }
 
   private isOwner(window: PairingWindow, address: string): boolean {

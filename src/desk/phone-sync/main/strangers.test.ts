@@ -1,8 +1,8 @@
-import { readdirSync, readFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { Desktop } from '../../../../e2e/devices/desktop';
-import type { Phone } from '../../../../e2e/devices/phone';
+import { Phone } from '../../../../e2e/devices/phone';
 import type { JsonRecord } from '../../../base/data/shared/objects';
 
 let desktop: Desktop;
@@ -148,6 +148,21 @@ test('a removed phone is out at once, and one that is paired anew has a new toke
   expect((await again.send('GET', '/ping')).status).toBe(200);
   desktop.server.removeDevice('小米');
   expect((await again.send('GET', '/ping')).status).toBe(401);
+});
+
+test('a code that failed for the disk alone still pairs once there is room', async () => {
+  const file = join(desktop.userData, 'syncDevices.json');
+  rmSync(file);
+  mkdirSync(file);
+  const { code } = desktop.server.beginPairing();
+  const other = new Phone('华为', desktop.port);
+  await expect(other.pair(code)).rejects.toThrow('500');
+  rmdirSync(file);
+  await other.pair(code);
+  expect(desktop.server.getStatus()).toMatchObject({
+    devices: [{ id: '小米' }, { id: '华为' }],
+    pairing: { active: false },
+  });
 });
 
 test('a phone can remove a key, and the key and the token of a phone lie nowhere in the clear', async () => {

@@ -239,10 +239,7 @@ export class SyncServer {
     if (route === 'GET /discover')
       return { status: 200, body: { lorwen: 1, serverId: SERVER_ID, pairing: this.pairing.isOpen } };
     if (route === 'POST /pair') return this.pairing.pair(address, read);
-    if (route === 'POST /confirm') {
-      const paired = await this.pairing.confirm(address, read);
-      return 'status' in paired ? paired : this.welcome(paired);
-    }
+    if (route === 'POST /confirm') return this.pairing.confirm(address, read, (device) => this.welcome(device));
     const device = this.devices.ofToken(request.headers.authorization);
     if (!device) return this.tokenFailures.add(address, 'token') ? TOO_MANY : refuse(401, '未授权');
     const key = await this.keyOf(device);
