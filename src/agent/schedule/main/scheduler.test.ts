@@ -349,3 +349,22 @@ test('the nightly hook is called in its minute, and made up for after a short sl
   scheduler.scan();
   expect(calls.at(-1)).toBe('05:30:00');
 });
+
+test('what has run since a backup is neither done again nor told as missed when that is restored', async () => {
+  at('2026-03-05T08:00');
+  start();
+  await add('cron', '0 9 * * *');
+  await add('at', new Date('2026-03-05T09:00').getTime());
+  const backup = disk.cronJobs;
+  at('2026-03-05T09:00');
+  scheduler.scan();
+  await end();
+  for (const time of ['2026-03-05T09:30', '2026-03-05T12:00']) {
+    disk.cronJobs = backup;
+    at(time);
+    scheduler.scan();
+    await end();
+    expect(ended.map(({ jobName }) => jobName)).toEqual(['cron', 'at']);
+    expect(disk.cronJobs).toMatchObject([{ name: 'cron', nextRunAt: new Date('2026-03-06T09:00').getTime() }]);
+  }
+});

@@ -112,6 +112,7 @@ export class Scheduler implements JobList {
       this.late.tryAgain();
       const { now } = this;
       this.lookAtClock(now);
+      this.leaveDone(now);
       for (const job of this.due(now)) if (isMissed(job, now)) this.skipMissed(job, now);
       for (const job of this.due(now)) if (this.hasRoomFor(job)) void this.run(job);
       this.hooks.scan(now);
@@ -132,6 +133,16 @@ export class Scheduler implements JobList {
       .filter(({ enabled, nextRunAt }) => enabled && nextRunAt && nextRunAt > 0 && nextRunAt <= now)
       .filter(({ id }) => !this.running.has(id) && !this.late.concern(id))
       .sort((a, b) => a.nextRunAt! - b.nextRunAt!);
+  }
+
+  /** Jobs from a backup don't know what has run since. */
+  private leaveDone(now: number): void {
+    for (const job of this.due(now)) {
+      const hasRun = ({ jobId, startedAt, status }: CronRun) =>
+        jobId === job.id && startedAt >= job.nextRunAt! && startedAt <= now && isEnd(status);
+      const run = this.store.runs.find(hasRun);
+      if (run) this.late.add(() => this.moveOn(job, run), job.id);
+    }
   }
 
   /** A notice is told at once, and holds nobody up. */
@@ -260,7 +271,7 @@ export class Scheduler implements JobList {
       const { id, runningSince } = job;
       if (!runningSince || this.running.has(id)) continue;
       const isDone = ({ jobId, startedAt, status }: CronRun) =>
-        jobId === id && startedAt === runningSince && (status === 'success' || status === 'failed');
+        jobId === id && startedAt === runningSince && isEnd(status);
       const run = this.store.runs.find(isDone);
       if (run) this.moveOn(job, run);
       else {
@@ -344,5 +355,7 @@ export class Scheduler implements JobList {
     this.options.log.info('[cron-manager] 执行记录已清空');
   }
 }
+
+const isEnd = (status: CronRun['status']): boolean => status === 'success' || status === 'failed';
 
 const offsetAt = (time: number): number => new Date(time).getTimezoneOffset();

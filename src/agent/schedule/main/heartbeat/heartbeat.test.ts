@@ -154,13 +154,20 @@ test('a yes holds for the folder that was asked about, also when the Agent works
 
 test('a note that is reported unfinished goes on with the next look, as long as it gets on', async () => {
   put('jian.md', '整理照片');
-  const unfinished = (progress: string) => [
-    { calls: [{ name: 'jian_update_status', args: { status: 'in_progress', progress, note: '剩下的下次继续' } }] },
-    { text: ['好了'] },
+  const unfinished = (progress: string, round: number) => [
+    {
+      calls: [
+        { name: 'jian_update_status', args: { status: 'in_progress', progress, note: `第 ${round} 次，下次继续` } },
+      ],
+    },
+    () => {
+      if (round === 2) put('照片.txt', '整理好了');
+      return { text: ['好了'] };
+    },
   ];
-  server.answer(...['1/3', '2/3', '2/3'].flatMap(unfinished));
-  for (let i = 0; i < 5; i++) await beat();
-  expect(server.requests.length).toBe(6);
+  server.answer(...['1/3', '2/3', '2/3', '2/3', '2/3'].flatMap(unfinished));
+  for (let i = 0; i < 6; i++) await beat();
+  expect(server.requests.length).toBe(8);
 });
 
 test.each([

@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs';
+import { isDeepStrictEqual } from 'node:util';
 import { errorMessage, recordOf } from '../../../../base/data/shared/objects';
 import { timerMs } from '../../../../base/data/shared/timers';
 import { inPresentEpoch } from '../../../../base/files/main/epoch';
@@ -105,11 +106,13 @@ export class Heartbeat {
       this.options.log.info('[heartbeat] 笺有变化，开始执行');
       await this.options.runNote({ workspace, text, changes, files: files.map(([path]) => path) });
       if (isQuitting()) return;
-      const handled = handledText(workspace, text);
-      after.jianHashes = { ...registry.jianHashes, [workspace]: goesOn(text, handled) ? '' : quickHash(handled) };
-      this.options.consent.accept(workspace, handled);
       // What the agent has written is no news to the user.
       after.deskSnapshot = await snapshot(workspace);
+      const hasChangedFiles = !isDeepStrictEqual(files, after.deskSnapshot);
+      const handled = handledText(workspace, text);
+      const isDone = !goesOn(text, handled, hasChangedFiles);
+      after.jianHashes = { ...registry.jianHashes, [workspace]: isDone ? quickHash(handled) : '' };
+      this.options.consent.accept(workspace, handled);
     }
     store.update('heartbeatRegistry', (stored) => ({ ...stored, ...after }));
   }

@@ -32,9 +32,12 @@ export function splitNote(text: string): { instructions: string; status: string 
   };
 }
 
-/** Whether the agent has left something for the next time, and got on since the last one. */
-export const goesOn = (before: string, after: string): boolean =>
-  /^- 状态：in_progress$/m.test(splitNote(after).status) && splitNote(after).status !== splitNote(before).status;
+const progressIn = (text: string): string | undefined => /^- 进度：.*$/m.exec(splitNote(text).status)?.[0];
+
+/** Whether the agent has left something for the next time, and got on: it words its report anew each time. */
+export const goesOn = (before: string, after: string, hasChangedFiles: boolean): boolean =>
+  /^- 状态：in_progress$/m.test(splitNote(after).status) &&
+  (hasChangedFiles || progressIn(before) !== progressIn(after));
 
 /** A marker inside a text would end the block there. */
 const withoutMarkers = (text: string): string => text.replace(/<!--(?=\s*\/?exec-log)/g, '<! --');

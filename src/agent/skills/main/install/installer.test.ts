@@ -5,6 +5,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  statSync,
   writeFileSync,
 } from 'node:fs';
 import { createServer, type RequestListener } from 'node:http';
@@ -253,4 +254,16 @@ test('archives of all kinds are unpacked, none beyond its folder', async () => {
   await expect(unpack(await zipOf({ a: 'x'.repeat(5000) }), into(), 4000)).rejects.toThrow('超过');
   writeFileSync(tar, 'no archive');
   await expect(unpack(tar, into())).rejects.toThrow('解压失败');
+});
+
+test.skipIf(process.platform === 'win32')('a script of a skill can be run, as its archive says', async () => {
+  const zip = new ZipFile();
+  zip.addBuffer(Buffer.from('#!/bin/sh'), 'a.sh', { mode: 0o100775 });
+  zip.addBuffer(Buffer.from('x'), 'b.md', { mode: 0o100664 });
+  zip.end();
+  const folder = newFolder();
+  const path = join(folder, 'x.zip');
+  await pipeline(zip.outputStream, createWriteStream(path));
+  await unpack(path, folder);
+  expect(['a.sh', 'b.md'].map((name) => statSync(join(folder, name)).mode & 0o111)).toEqual([0o111, 0]);
 });

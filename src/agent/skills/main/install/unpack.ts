@@ -48,7 +48,8 @@ async function unzip(archive: string, folder: string, maxBytes: number): Promise
     if (name.endsWith('/')) return void (await mkdir(path, { recursive: true }));
     if (((entry.externalFileAttributes >>> 16) & 0o170000) === LINK) return;
     await mkdir(dirname(path), { recursive: true });
-    await pipeline(await openEntry(entry), createWriteStream(path), { signal });
+    const mode = (entry.externalFileAttributes >>> 16) & 0o111 ? 0o755 : 0o644;
+    await pipeline(await openEntry(entry), createWriteStream(path, { mode }), { signal });
   };
   await new Promise<void>((done, fail) => {
     zip.on('entry', (entry: Entry) => save(entry).then(() => zip.readEntry(), fail));

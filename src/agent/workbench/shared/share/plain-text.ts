@@ -7,10 +7,10 @@ export interface PlainLine {
   keepsBlanks: boolean;
 }
 
-/** What stands behind its beginning names the language. */
-const FENCE = /```(?:[^\n`]*\n)?([\s\S]*?)```/;
+/** What stands behind its beginning names the language. One that begins with more signs may hold others. */
+const FENCE = /(?<!`)(`{3,})(?!`)(?:[^\n`]*\n)?([\s\S]*?)\1(?!`)/;
 /** A reply may have been stopped in the middle of its code. */
-const OPEN_FENCE = /(?<=^|\n)[ \t]*```[^\n`]*\n?([\s\S]*)$/;
+const OPEN_FENCE = /(?<=^|\n)[ \t]*`{3,}[^\n`]*\n?([\s\S]*)$/;
 
 /** The head of a table, the line below it, which only says that it is one, and the other rows. */
 const TABLE = /^(.*\|.*\n)[ \t]*\|?(?:[ \t]*:?-+:?[ \t]*\|)+(?:[ \t]*:?-+:?)?[ \t]*(?:\n|$)((?:.*\|.*(?:\n|$))*)/gm;
@@ -25,9 +25,9 @@ const plainRow = (row: string): string =>
     .map((cell) => cell.trim().replace(BREAK, ' / ') || '—')
     .join(' · ');
 
-/** Elements that only say how their words look. */
+/** Elements that only say how their words look. "a<b 且 c>d" is none. */
 const ELEMENTS =
-  /<\/?(?:b|big|center|del|details|div|em|font|i|ins|kbd|mark|p|s|small|span|strong|sub|summary|sup|u)(?:\s[^<>]*)?>/gi;
+  /<\/?(?:b|big|center|del|details|div|em|font|i|ins|kbd|mark|p|s|small|span|strong|sub|summary|sup|u)(?:\s+(?:open|[\w-]+=(?:"[^"]*"|'[^']*'|[^\s"'<>]+)))*\s*>/gi;
 const SIGNS: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'", nbsp: ' ' };
 
 /** Models write HTML where Markdown has no mark of its own. */
@@ -87,7 +87,10 @@ const isBlank = ({ text }: PlainLine): boolean => text.trim() === '';
 
 /** The Markdown of a message as lines that anyone can read. */
 export function plainLines(markdown: string): PlainLine[] {
-  const parts = markdown.replace(/\r\n/g, '\n').split(FENCE);
+  const parts = markdown
+    .replace(/\r\n/g, '\n')
+    .split(FENCE)
+    .filter((_, at) => at % 3 !== 1);
   const lines = [...parts.slice(0, -1), ...parts.at(-1)!.split(OPEN_FENCE)].flatMap((part, index): PlainLine[] => {
     const keepsBlanks = index % 2 === 1;
     const text = keepsBlanks

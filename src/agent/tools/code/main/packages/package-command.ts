@@ -32,19 +32,22 @@ const COMMANDS: Record<Manager, Record<Action, (packages: string[], dev: boolean
   pnpm: nodeCommands(['install', 'add'], 'remove', 'update', '--save-dev', ['ls', '--depth=0']),
   pip: {
     install: (packages) => ['install', ...(packages.length > 0 ? packages.map(forPip) : ['-r', 'requirements.txt'])],
-    uninstall: (packages) => ['uninstall', '-y', ...packages],
+    uninstall: (packages) => ['uninstall', '-y', ...packages.map(withoutVersion)],
     update: (packages) => ['install', '--upgrade', ...packages.map(forPip)],
     list: () => ['list'],
     outdated: () => ['list', '--outdated'],
   },
   go: {
     install: (packages) => (packages.length > 0 ? ['get', ...packages] : ['mod', 'download']),
-    uninstall: (packages) => ['get', ...packages.map((name) => `${name.replace(/@.*$/, '')}@none`)],
+    uninstall: (packages) => ['get', ...packages.map((name) => `${withoutVersion(name)}@none`)],
     update: (packages) => ['get', '-u', ...(packages.length > 0 ? packages : ['./...'])],
     list: () => ['list', '-m', 'all'],
     outdated: () => ['list', '-m', '-u', 'all'],
   },
 };
+
+/** "lodash" for "lodash@4". */
+export const withoutVersion = (name: string): string => name.replace(/(?<=.)@.*$/, '');
 
 /** Behind "@" pip expects an address. */
 function forPip(name: string): string {
@@ -60,7 +63,8 @@ function nodeCommands(
 ): (typeof COMMANDS)[Manager] {
   return {
     install: (packages, dev) => (packages.length > 0 ? [some, ...(dev ? [devFlag] : []), ...packages] : [all]),
-    uninstall: (packages) => [uninstall, ...packages],
+    // With a version, npm ends well and removes nothing.
+    uninstall: (packages) => [uninstall, ...packages.map(withoutVersion)],
     update: (packages) => [update, ...packages],
     list: () => list,
     outdated: () => ['outdated'],

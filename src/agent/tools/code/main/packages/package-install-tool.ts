@@ -16,7 +16,7 @@ import {
   type Manager,
   refusalOfPackages,
 } from './package-command';
-import { beginProject, hasManifest, isOfNode, notInProject } from './project-packages';
+import { beginProject, broughtAlong, hasManifest, isOfNode, notInProject } from './project-packages';
 
 const TIMEOUT_MS = 900_000;
 const MAX_CAPTURED = 50 * 1024 * 1024; // bytes of each output
@@ -109,6 +109,9 @@ function planned(args: JsonRecord, context: ToolContext): Plan | ToolResult {
   const unknown =
     args.action === 'uninstall' || args.action === 'update' ? notInProject(folder, manager, packages) : [];
   if (unknown.length > 0) return failure(`项目里没有装 ${unknown.join('、')}，请检查名字`);
+  const brought = args.action === 'uninstall' && isOfNode(manager) ? broughtAlong(folder, packages) : [];
+  if (brought.length > 0)
+    return failure(`package.json 里没有 ${brought.join('、')}：多半是别的包带进来的，不能单独卸载`);
   return { folder, manager, packages };
 }
 

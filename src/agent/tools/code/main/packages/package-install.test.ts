@@ -91,7 +91,13 @@ test('a call runs the manager with a list of arguments and tells how it went', a
 test('packages come into the folder that was named, and only what is there is removed', async () => {
   const script = '#!/bin/sh\n[ "$2" = bad ] && exit 1\necho done\n';
   const above = JSON.stringify({ dependencies: { lodash: '1' } });
-  const { call, path } = workspace({ 'package.json': above, 'bin/npm': script, 'new/a.txt': '', 'bad/a.txt': '' });
+  const { call, path } = workspace({
+    'package.json': above,
+    'bin/npm': script,
+    'new/a.txt': '',
+    'bad/a.txt': '',
+    'node_modules/is-number/a.js': '',
+  });
   chmodSync(path('bin/npm'), 0o755);
   vi.stubEnv('PATH', `${path('bin')}${delimiter}${process.env.PATH}`);
   const act = (action: string, name: string, folder = '.') =>
@@ -104,7 +110,8 @@ test('packages come into the folder that was named, and only what is there is re
   });
   for (const action of ['uninstall', 'update'])
     expect(await act(action, 'lodahs')).toMatchObject({ success: false, error: '项目里没有装 lodahs，请检查名字' });
-  expect(await act('uninstall', 'lodash@1')).toMatchObject({ success: true, message: '卸载完成' });
+  expect(await act('uninstall', 'lodash@1')).toMatchObject({ success: true, command: 'npm uninstall lodash' });
+  expect((await act('uninstall', 'is-number')).error).toContain('别的包带进来的');
 });
 
 test.skipIf(process.platform === 'win32')('pip is found by the name that it has on many Macs', async () => {

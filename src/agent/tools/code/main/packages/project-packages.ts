@@ -2,7 +2,7 @@ import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { recordOf } from '../../../../../base/data/shared/objects';
 import { readJsonFile } from '../../../../../base/files/main/json-file';
-import type { Manager } from './package-command';
+import { type Manager, withoutVersion } from './package-command';
 
 const MANIFEST = 'package.json';
 
@@ -21,20 +21,28 @@ export function beginProject(folder: string): () => void {
   return () => rmSync(path, { force: true });
 }
 
+/** What a Node project names as its own. */
+function ownPackages(folder: string): ReadonlySet<string> {
+  const read = readJsonFile(join(folder, MANIFEST));
+  const manifest = recordOf(read.state === 'there' ? read.value : null);
+  const kinds = ['dependencies', 'devDependencies', 'optionalDependencies', 'peerDependencies'];
+  return new Set(kinds.flatMap((kind) => Object.keys(recordOf(manifest[kind]))));
+}
+
+/** Those that only other packages have brought along: a manager leaves them, and ends well. */
+export function broughtAlong(folder: string, packages: readonly string[]): string[] {
+  const own = ownPackages(folder);
+  return packages.map(withoutVersion).filter((name) => !own.has(name));
+}
+
 /** Those that the project doesn't have. pip alone knows what is installed, and says so. */
 export function notInProject(folder: string, manager: Manager, packages: readonly string[]): string[] {
   if (manager === 'pip') return [];
-  const names = packages.map((name) => name.replace(/(?<=.)@.*$/, ''));
+  const names = packages.map(withoutVersion);
   if (manager === 'go') {
     const path = join(folder, 'go.mod');
     const known = existsSync(path) ? readFileSync(path, 'utf8').split(/\s+/) : [];
     return names.filter((name) => !known.some((module) => name === module || name.startsWith(`${module}/`)));
   }
-  const read = readJsonFile(join(folder, MANIFEST));
-  const manifest = recordOf(read.state === 'there' ? read.value : null);
-  const kinds = ['dependencies', 'devDependencies', 'optionalDependencies', 'peerDependencies'];
-  const isThere = (name: string): boolean =>
-    kinds.some((kind) => Object.hasOwn(recordOf(manifest[kind]), name)) ||
-    existsSync(join(folder, 'node_modules', name));
-  return names.filter((name) => !isThere(name));
+  return broughtAlong(folder, names).filter((name) => !existsSync(join(folder, 'node_modules', name)));
 }

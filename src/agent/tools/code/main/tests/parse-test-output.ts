@@ -56,6 +56,11 @@ const FORMS: readonly Form[] = [
   },
   { line: /^FAIL\s+\S+\s+(?:[\d.]+s|\[)/, read: () => sum(0, 1) },
   {
+    // What the runners of go, Maven, jest and vitest say where there is none, and end well
+    line: /^\?\s+\S+\s+\[no test files\]|^\t\S+\t+coverage: 0\.0%|^(?:\[INFO\] )?No tests? (?:to run|(?:files )?found)/,
+    read: () => sum(0, 0),
+  },
+  {
     // Maven, whose lines with a time are those of single classes
     line: /Tests run: \d+, Failures: \d+, Errors: \d+(?!.*Time elapsed)/,
     read(line) {

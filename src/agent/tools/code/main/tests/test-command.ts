@@ -1,7 +1,8 @@
 import { existsSync, readdirSync, statSync } from 'node:fs';
-import { join } from 'node:path';
+import { join, posix } from 'node:path';
 import { recordOf } from '../../../../../base/data/shared/objects';
 import { readJsonFile } from '../../../../../base/files/main/json-file';
+import { safeRead } from '../../../../../base/files/main/text-file';
 
 export interface TestCommand {
   program: string;
@@ -39,13 +40,25 @@ export function detectTestCommand(folder: string, choice: TestChoice): TestComma
     (isPython && !isNode && !has(folder, 'go.mod', 'pom.xml'))
   )
     return { program: 'pytest', args: given(coverage && '--cov', file, name && '-k', name) };
-  if (has(folder, 'go.mod')) {
-    const packages = file ? `./${file}` : './...';
-    return { program: 'go', args: given('test', packages, name && '-run', name, coverage && '-cover') };
+  if (has(folder, 'go.mod'))
+    return { program: 'go', args: given('test', ...goSelection(folder, choice), coverage && '-cover') };
+  if (has(folder, 'pom.xml')) {
+    const note = file || name ? '运行了全部测试。只跑一部分时，用 command="mvn test -Dtest=测试类名"' : '';
+    return { program: 'mvn', args: given('test', coverage && 'jacoco:report'), ...(note && { note }) };
   }
-  if (has(folder, 'pom.xml')) return { program: 'mvn', args: given('test', coverage && 'jacoco:report') };
   return isNode ? throughNpx('jest', []) : null;
 }
+
+/** Go builds a file that is named alone without the rest of its package: its tests are chosen by their names. */
+function goSelection(folder: string, { file, name }: TestChoice): string[] {
+  const path = file.replaceAll('\\', '/');
+  if (!path.endsWith('.go')) return given(path ? `./${path}` : './...', name && '-run', name);
+  const tests = [...safeRead(join(folder, path)).matchAll(/^func (Test\w*)\(/gm)].map(([, test]) => test);
+  return [`./${posix.dirname(path)}`, '-run', name || `^(${tests.join('|')})$`];
+}
+
+/** `npm init` writes it. */
+const NO_SCRIPT = 'echo "Error: no test specified" && exit 1';
 
 function nodeCommand(folder: string, choice: TestChoice): TestCommand | null {
   const read = readJsonFile(join(folder, 'package.json'));
@@ -53,7 +66,9 @@ function nodeCommand(folder: string, choice: TestChoice): TestCommand | null {
   const { scripts, packageManager, dependencies, devDependencies } = recordOf(
     read.state === 'there' ? read.value : null,
   );
-  const script = String(recordOf(scripts).test ?? '').trim();
+  const script = String(recordOf(scripts).test ?? '')
+    .trim()
+    .replace(NO_SCRIPT, '');
   const { file, coverage } = choice;
   const packages = { ...recordOf(dependencies), ...recordOf(devDependencies) };
   const installed = FRAMEWORKS.find((name) => Object.hasOwn(packages, name));
