@@ -319,7 +319,7 @@ test('what a keyword took along is named: it may have nothing to do with what wa
 test('a fact is also found as it was told, but not its contrary', async () => {
   const { unpin, read } = memory({
     'pinned.md': '- 用户喜欢吃辣\n',
-    'longterm.md': '- 用户说自己喜欢吃辣，爱喝汤\n- 饮食：喜欢吃辣\n- 用户的猫不喜欢吃辣\n',
+    'longterm.md': '- 用户说自己喜欢吃辣，爱喝汤\n- 用户特别喜欢吃辣\n- 饮食：喜欢吃辣\n- 用户的猫不喜欢吃辣\n',
   });
   await unpin('用户喜欢吃辣');
   expect(read('longterm.md')).toBe('- 爱喝汤\n- 用户的猫不喜欢吃辣\n');

@@ -53,7 +53,7 @@ export const wantedIn = (query: string): string => plainText(query.replace(PIN, 
 const isMeant = (text: string, wanted: string): boolean => holds(text, wanted) || holds(wanted, text);
 
 /** Turns what follows into its contrary. */
-const NOT = /[不没未非别无]$/;
+const NOT = /(?:[不没未非无]|(?<!特)别)$/;
 
 /** "用户不喜欢咖啡", where "喜欢咖啡" is looked for. */
 const isContrary = (text: string, wanted: string): boolean =>

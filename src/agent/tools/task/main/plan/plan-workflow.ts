@@ -8,7 +8,7 @@ import { executeWorkflow } from '../workflow/workflow-engine';
 import { type ExecutionPlan, type PlanStep, plainText, stepPrompt, summaryOf } from './plan';
 
 const STEP_MS = 600_000; // on average
-const MAX_FOUND = 4000; // characters of what a step has found, as the next ones read it
+const MAX_FOUND = 16_000; // characters of all that earlier steps have found, as the next one reads it
 
 interface PlanRunOptions {
   plan: ExecutionPlan;
@@ -78,9 +78,10 @@ export async function runPlanViaWorkflow(options: PlanRunOptions): Promise<PlanR
   let isOver = false;
   const runAgent = async (prompt: string, given: JsonRecord): Promise<string> => {
     const { number } = steps[completed.length]!;
-    const before = [...found]
-      .filter(([step]) => step < number)
-      .map(([step, text]) => `【第 ${step} 步的结果】\n${withoutMiddle(text, MAX_FOUND)}`);
+    const earlier = [...found].filter(([step]) => step < number);
+    const before = earlier.map(
+      ([step, text]) => `【第 ${step} 步的结果】\n${withoutMiddle(text, MAX_FOUND / earlier.length)}`,
+    );
     const result = await runScriptAgent(subAgentPool, context, 'plan', [prompt, ...before].join('\n\n'), given);
     const reply = replyOf(result);
     if (result.success && reply) found.set(number, reply);
