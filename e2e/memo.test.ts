@@ -251,6 +251,9 @@ test('a repeating task is added, ticked off, and the next one appears', async ()
   await page.click('.task-tab[data-period=itinerary]');
   await page.waitForSelector('#itinerary-view >> text=背五十个单词');
   expect(await page.innerText('#itinerary-view')).toMatch(/本周内[\s\S]*背五十个单词[\s\S]*6月5日 周四/);
+  await page.focus('#itinerary-view .task-item-text');
+  await page.keyboard.press('Control+d');
+  await page.click('#confirm-cancel');
   await page.click('.task-tab[data-period=daily]');
   await page.click('[data-status=completed]');
   await page.hover('.task-item');

@@ -9,7 +9,7 @@ import { initDiaryListEvents, renderDiaryList, unhideDiary } from './diary-list'
 import { followDueTasks } from './due-tasks';
 import { initPetDiaryListEvents, renderPetDiaryList } from './pet-diary-list';
 import { leaveEditedTask } from './task-form';
-import { initTaskModule, renderTaskList } from './task-pane';
+import { initTaskModule, removeTask, renderTaskList } from './task-pane';
 
 /** The diary side. */
 function initMemoModule(): void {
@@ -72,6 +72,9 @@ export function registerMemoPage(): void {
     newRecord,
     search: () => focusShown('diary-search'),
     escape: leaveEditedTask,
-    deleteFocused: (focused) => focused.closest('.task-item')?.querySelector<HTMLElement>('.task-delete')?.click(),
+    deleteFocused(focused) {
+      const item = focused.closest<HTMLElement>('.task-item');
+      if (item) void removeTask(item);
+    },
   });
 }

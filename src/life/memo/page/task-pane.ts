@@ -89,7 +89,8 @@ function tick(item: HTMLElement, check: HTMLInputElement): void {
   keepFocus(item, check, () => toggleTask(item.dataset.id!) || refresh());
 }
 
-async function remove(item: HTMLElement): Promise<void> {
+/** The task of an item, once the user says so. */
+export async function removeTask(item: HTMLElement): Promise<void> {
   if (!(await showConfirm('确定要删除这个任务吗？删除后可在回收站恢复', '删除任务'))) return;
   const onDone = async (): Promise<void> => {
     const { answer, kept } = keeping(() => deleteTask(item.dataset.id!));
@@ -119,7 +120,7 @@ function onListClick({ target }: MouseEvent): void {
   const item = target.closest<HTMLElement>('.task-item');
   if (!item) return;
   if (target instanceof HTMLInputElement) tick(item, target);
-  else if (target.closest('.task-delete')) void remove(item);
+  else if (target.closest('.task-delete')) void removeTask(item);
   else if (target.closest('.task-item-text')) void editTask(item.dataset.id!);
 }
 
