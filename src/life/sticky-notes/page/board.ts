@@ -66,14 +66,14 @@ function card({ id, title, content, color, folderId, archived, createdAt, update
 /** Into the recycle bin at once, where Ctrl+Z finds it; only then its card flies off. True once it is there on the disk. */
 export function deleteStickyNote(id: string): Promise<boolean> {
   const card = cards().find((item) => item.dataset.id === id);
-  if (card?.checkVisibility() && !Motion.reduce) void flyOff(card);
+  if (card?.checkVisibility()) void flyOff(card);
   return keeping(() => removeNote(id)).kept;
 }
 
 async function flyOff(card: HTMLElement): Promise<void> {
   flying += 1;
   card.classList.add('deleting');
-  await new Promise((done) => setTimeout(done, FLIGHT_MS));
+  await new Promise((done) => setTimeout(done, Motion.reduce ? 0 : FLIGHT_MS));
   flying -= 1;
   if (flying > 0) return;
   const all = cards();
