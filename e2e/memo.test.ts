@@ -165,12 +165,17 @@ test('an edited diary takes its text along to another day, whatever is written t
   await app.remove();
 });
 
-test('diaries are read, changed and deleted with the keyboard, which goes on where the deleted one stood', async () => {
+test('diaries and tasks are read, changed and deleted with the keyboard, which goes on where the deleted one stood', async () => {
   const diaries = ['今天的', '昨天的', '前天的'].map((content, index): DiaryRecord => {
     const timestamp = now.getTime() - index * 86_400_000;
     return { id: `diary_${timestamp}_1`, date: '2025-06-03', content, timestamp };
   });
-  const app = await startApp({ now, data: { diaries } });
+  const tasks = ['交稿', '体检'].map((text, index) => ({
+    id: `task_${index}`,
+    text,
+    createdAt: now.getTime() - index,
+  }));
+  const app = await startApp({ now, data: { diaries, tasks: tasks as never } });
   const { page } = app;
   const focused = (): Promise<string> => page.evaluate(() => document.activeElement!.textContent!.trim());
   await openMemo(app, 'diary');
@@ -191,6 +196,14 @@ test('diaries are read, changed and deleted with the keyboard, which goes on whe
   await page.keyboard.press('Enter');
   await page.waitForSelector('#confirm-modal', { state: 'hidden' });
   await eventually(async () => expect(await focused()).toContain('昨天的'));
+
+  await openMemo(app, 'task');
+  await page.focus('.task-item-text');
+  await page.keyboard.press('Control+d');
+  await page.waitForSelector('#confirm-modal.show .modal-content:not([inert])');
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('.toast:has-text("任务已移入回收站")');
+  await eventually(async () => expect(await focused()).toBe('体检'));
   expect(app.errors).toEqual([]);
   await app.remove();
 });

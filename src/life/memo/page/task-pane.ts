@@ -92,7 +92,12 @@ function tick(item: HTMLElement, check: HTMLInputElement): void {
 /** The task of an item, once the user says so. */
 export async function removeTask(item: HTMLElement): Promise<void> {
   if (!(await showConfirm('确定要删除这个任务吗？删除后可在回收站恢复', '删除任务'))) return;
+  const items = [...item.parentElement!.querySelectorAll<HTMLElement>('.task-item')];
+  const place = items.indexOf(item);
+  const next = items[place + 1] ?? items[place - 1];
   const onDone = async (): Promise<void> => {
+    // The item has taken the focus along.
+    if (document.activeElement === document.body) next?.querySelector<HTMLElement>('.task-item-text')?.focus();
     const { answer, kept } = keeping(() => deleteTask(item.dataset.id!));
     if (!answer) {
       refresh();
