@@ -21,6 +21,7 @@ test('a challenge is started, checked in by keyboard, reset, and its seals are w
   await page.click('text=全部完成');
   expect(await page.locator('.checkin-item.done').count()).toBe(5);
   expect(await page.locator('text=全部完成').count()).toBe(0);
+  expect(await page.evaluate(() => document.activeElement?.className)).toBe('js-checkin-item');
 
   const reset = async () => {
     await page.click('text=重置挑战');

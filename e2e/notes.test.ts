@@ -277,7 +277,7 @@ test('the model drafts a note; an idea is caught over any dialog, gets its title
 
 test('Ctrl+Z finds a note whose card still flies off, and what a model brings late leaves everybody at their work', async () => {
   const trash = [{ id: 'trash_1', type: 'task', label: '旧任务', deletedAt: Date.now() - 1e8, item: { id: 'task_1' } }];
-  const stickynotes = [note('周报', { folderId: 'folder_0' }), note('车票')];
+  const stickynotes = [note('周报', { folderId: 'folder_0' }), note('车票'), note('菜谱')];
   const app = await openNotes({ data: { stickynotes, stickyFolders: folders, trash: trash as never } });
   const { page } = app;
   await page.focus(card('车票'));
@@ -285,7 +285,14 @@ test('Ctrl+Z finds a note whose card still flies off, and what a model brings la
   await page.keyboard.press('Control+z');
   await page.waitForSelector('.toast:has-text("已恢复便利贴")');
   await expect.poll(() => page.locator('.deleting').count()).toBe(0);
-  expect((await titles(page)).sort()).toEqual(['周报', '车票'].sort());
+  expect((await titles(page)).sort()).toEqual(['周报', '菜谱', '车票'].sort());
+
+  // From a card that leaves the board the keyboard goes on to the next.
+  await page.click('.sticky-entry >> text=未分类');
+  await page.focus(card('车票'));
+  await page.keyboard.press('ContextMenu');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => page.evaluate(() => (document.activeElement as HTMLElement).dataset.id)).toBe('菜谱');
 
   await page.click('.sticky-entry >> text=工作');
   const title = held({ text: ['牛奶'] });

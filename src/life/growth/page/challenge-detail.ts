@@ -78,7 +78,12 @@ function checkIn(shown: Shown, { done }: Today): TemplateResult {
     </label>`;
   });
   const left = items.filter(({ id }) => !done.has(id)).map(({ id }) => id);
-  const all = html`<button class="btn btn-sm" type="button" @click=${() => record(shown, left, 'complete')}>全部完成</button>`;
+  const completeAll = ({ currentTarget }: Event): void => {
+    // The button goes with the last open item, and would take the keyboard along.
+    (currentTarget as HTMLElement).closest('section')?.querySelector<HTMLElement>('.js-checkin-item')?.focus();
+    record(shown, left, 'complete');
+  };
+  const all = html`<button class="btn btn-sm" type="button" @click=${completeAll}>全部完成</button>`;
   const note = `${weekDay(localDateStr())} · ${done.size} / ${items.length}`;
   return section('今日打卡', note, html`<div class="list">${rows}</div>${left.length > 0 ? all : ''}`);
 }

@@ -29,18 +29,25 @@ function drawCards(count: number): void {
   render(html`${repeat(shown.slice(0, count), key, card)}`, board());
 }
 
-/** Cards that were not on the board before fade in, unless `silent`; the others stand still. */
+/**
+ * Cards that were not on the board before fade in, unless `silent`; the others stand still. From one that leaves it the
+ * keyboard goes on to the next.
+ */
 export function drawBoard(notes: readonly StickyNote[], silent = false): void {
   shown = notes;
   if (flying > 0) return;
-  const before = new Set(cards());
+  const before = cards();
+  const focused = before.indexOf(document.activeElement as HTMLElement);
   pages ??= new PagedList({ end: byId('sticky-end')!, pageSize: PAGE_SIZE, draw: drawCards });
   pages.show(notes.length, true);
   board().hidden = notes.length === 0;
   byId('sticky-empty')!.hidden = notes.length > 0;
-  const fresh = cards().filter((item) => !before.has(item));
+  const fresh = cards().filter((item) => !before.includes(item));
   // A movement would take the place of the cards' turn.
   if (!silent) Motion.staggerIn(board(), fresh, { y: false });
+  const isThere = ({ isConnected }: HTMLElement): boolean => isConnected;
+  if (focused >= 0 && !isThere(before[focused]!))
+    (before.slice(focused).find(isThere) ?? before.slice(0, focused).findLast(isThere))?.focus();
 }
 
 function card({ id, title, content, color, folderId, archived, createdAt, updatedAt }: StickyNote): TemplateResult {
@@ -76,13 +83,7 @@ async function flyOff(card: HTMLElement): Promise<void> {
   await new Promise((done) => setTimeout(done, Motion.reduce ? 0 : FLIGHT_MS));
   flying -= 1;
   if (flying > 0) return;
-  const all = cards();
-  const place = all.indexOf(document.activeElement as HTMLElement);
   // Some may be back.
-  for (const item of all) item.classList.remove('deleting');
+  for (const item of cards()) item.classList.remove('deleting');
   drawBoard(shown, true);
-  if (place >= 0 && !all[place]!.isConnected)
-    (all.slice(place).find(isThere) ?? all.slice(0, place).findLast(isThere))?.focus();
 }
-
-const isThere = ({ isConnected }: HTMLElement): boolean => isConnected;
