@@ -1,4 +1,4 @@
-import { html, render } from 'lit-html';
+import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { isDay } from '../../../base/data/shared/dates';
 import { dayName } from '../../../base/data/shared/day-names';
@@ -45,6 +45,8 @@ export async function searchFactMemory(): Promise<void> {
   await load(filter, { waiting: '搜索中…', failed: '搜索失败', nothing: note('没有匹配的事实') });
 }
 
+const rest = (count: number) => (count > 0 ? note(`还有 ${count} 条没有列出来，用关键词或标签能找到`) : nothing);
+
 const noFacts = emptyNote('暂无事实记忆', '完成 Agent 对话后，Lorwen会自动提取有价值的事实');
 
 async function loadStats(): Promise<void> {
@@ -65,7 +67,7 @@ async function load(filter: Filter, words: { waiting: string; failed: string; no
     const answer = await bridge!.ipc.invoke('memory-fact-list', { ...filter, limit: LIMIT });
     if (!answer.ok) content = note(`${words.failed}：${answer.error || UNKNOWN}`);
     else if (answer.facts.length === 0) content = words.nothing;
-    else content = repeat(answer.facts as Fact[], ({ id }) => id, factCard);
+    else content = [repeat(answer.facts as Fact[], ({ id }) => id, factCard), rest(answer.total - answer.facts.length)];
   } catch (error) {
     content = note(`${words.failed}：${inWords(errorMessage(error))}`);
   }
