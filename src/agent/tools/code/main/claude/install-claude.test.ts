@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
@@ -14,21 +14,23 @@ const NOW = 100 * HOUR;
 
 function installer(
   state: unknown,
-  { isThere = false, node = 0, npm = 0 as number | 'late' | 'gone', isWanted = true } = {},
+  { isThere = false, node = 0, npm = 1 as number | 'late' | 'gone', isWanted = true } = {},
 ) {
   const userData = mkdtempSync(join(tmpdir(), 'lorwen-cc-'));
   const file = join(userData, 'ccAutoInstall.json');
   writeFileSync(file, JSON.stringify(state));
   const told: string[] = [];
+  let isInstalled = isThere;
   const installer = new ClaudeInstaller({
     userData,
     now: () => NOW,
     send: ({ status }) => told.push(status),
-    detect: async () => isThere,
+    detect: async () => isInstalled,
     isWanted: () => isWanted,
     run: async (program) => {
       if (program === 'npm' && npm === 'gone') throw new Error('ENOENT');
       const code = program === 'node' ? node : npm === 'late' ? null : Number(npm);
+      isInstalled ||= program === 'npm' && code === 0;
       return {
         code,
         signal: null,
@@ -50,7 +52,14 @@ const failed = (hoursAgo: number) => ({
 const noNode: CcState = { status: 'no-node', lastAttempt: NOW - HOUR, attempts: 1 };
 
 test.each<[string, unknown, Parameters<typeof installer>[1], string[], Partial<CcState>]>([
-  ['a first start', null, { isThere: true }, ['installing', 'installed'], { status: 'installed', attempts: 1 }],
+  ['a first start', null, { npm: 0 }, ['installing', 'installed'], { status: 'installed', attempts: 1 }],
+  [
+    'one that the user has installed',
+    failed(1),
+    { isThere: true },
+    ['installed'],
+    { status: 'installed', attempts: 0 },
+  ],
   ['an installed one', { status: 'installed' }, { isThere: true }, ['installed'], { status: 'installed' }],
   ['one that is gone', { status: 'installed', lastAttempt: NOW }, {}, ['installing', 'failed'], { status: 'failed' }],
   [
@@ -63,7 +72,7 @@ test.each<[string, unknown, Parameters<typeof installer>[1], string[], Partial<C
   ['one of today', failed(23), {}, [], failed(23) as CcState],
   ['no Node.js', null, { node: 1 }, ['no-node'], { status: 'no-node', attempts: 1 }],
   ['no Node.js an hour later', noNode, { node: 1 }, [], noNode],
-  ['Node.js that was installed since', noNode, { isThere: true }, ['installing', 'installed'], { attempts: 2 }],
+  ['Node.js that was installed since', noNode, { npm: 0 }, ['installing', 'installed'], { attempts: 2 }],
   ['no npm', null, { npm: 'gone' }, ['installing', 'failed'], { lastError: 'ENOENT' }],
   ['a user who has not switched it on', failed(25), { isWanted: false }, [], failed(25) as CcState],
   [
@@ -120,8 +129,9 @@ test.skipIf(process.platform === 'win32')(
   async () => {
     const userData = mkdtempSync(join(tmpdir(), 'lorwen-cc-'));
     const asked = join(userData, 'asked');
-    for (const name of ['claude', 'npm', 'node'])
-      writeFileSync(join(userData, name), `#!/bin/sh\necho ${name} $* >> '${asked}'\n`, { mode: 0o755 });
+    const place = (name: string, more = ''): void =>
+      writeFileSync(join(userData, name), `#!/bin/sh\necho ${name} $* >> '${asked}'\n${more}\n`, { mode: 0o755 });
+    for (const name of ['claude', 'node']) place(name);
     vi.stubEnv('PATH', `${userData}${delimiter}${process.env.PATH}`);
     const searches = () =>
       readFileSync(asked, 'utf8')
@@ -146,6 +156,8 @@ test.skipIf(process.platform === 'win32')(
     ];
     const save = () => updates.emit({ values: [{ key: 'agentForceClaudeCode' }] });
     const broadcast = vi.fn();
+    renameSync(join(userData, 'claude'), join(userData, 'package'));
+    place('npm', `cp '${userData}/package' '${userData}/claude'`);
     installCodingCli({
       userData,
       life,

@@ -55,9 +55,14 @@ export class ClaudeInstaller {
   private async check(): Promise<void> {
     const { now, detect, isWanted } = this.options;
     let state = this.read();
-    if (state.status === 'installed' && (await detect())) return this.tell('installed', '超级工具已就绪');
+    const isKnown = state.status === 'installed';
+    if ((isKnown || isWanted()) && (await detect())) {
+      // The user may have installed it.
+      if (!isKnown) this.write({ ...NOTHING_YET, status: 'installed' });
+      return this.tell('installed', '超级工具已就绪');
+    }
     if (!isWanted()) return;
-    if (state.status === 'installed') {
+    if (isKnown) {
       state = NOTHING_YET;
       this.write(state);
     }
