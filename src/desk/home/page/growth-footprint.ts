@@ -1,5 +1,6 @@
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { beadState } from '../../../life/focus/shared/focus-stats';
+import { withCleared } from '../../../life/memo/shared/tasks';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { showToast } from '../../../shell/ui/page/toast';
@@ -10,7 +11,7 @@ const FOCUS_MINUTES = 25;
 
 export const growthRecords = (): GrowthRecords => ({
   rounds: Store.load('pomodoroHistory', []),
-  tasks: Store.load('tasks', []),
+  tasks: withCleared(Store.load('tasks', []), Store.load('trash', [])),
   cards: Store.load('knowledgeCards', []),
   diaries: Store.load('diaries', []),
   transactions: Store.load('transactions', []),

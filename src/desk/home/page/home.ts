@@ -40,6 +40,7 @@ const FRAME: Steps = { 个人档案: loadUserData, 逾期提醒: updateOverdueBa
 /** Whatever the cards tell of. */
 const SHOWN_KEYS: readonly StoreKey[] = [
   'tasks',
+  'trash',
   'diaries',
   'transactions',
   'budgets',

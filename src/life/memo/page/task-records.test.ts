@@ -5,6 +5,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { modules } from '../../../shell/modules/page/modules';
 import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
+import { withCleared } from '../shared/tasks';
 import { addTask, clearCompletedTasks, deleteTask, getTasks, toggleTask } from './task-records';
 
 const addEvent = vi.fn();
@@ -57,11 +58,17 @@ test('a failure in another feature does not turn a stored tick into a failed one
   expect(getTasks('daily')[0]!.completed).toBe(true);
 });
 
-test('clearing takes the finished tasks of every period, each with an entry of its own', () => {
+test('clearing takes the finished tasks of every period, each with an entry of its own; unlike deleted ones they stay done', () => {
   for (const period of ['daily', 'weekly', 'monthly'] as const) toggleTask(addTask(period, period)!.id);
   addTask('留着', 'weekly');
+  const mistaken = addTask('打错了', 'daily')!;
+  toggleTask(mistaken.id);
+  deleteTask(mistaken.id);
   expect(clearCompletedTasks()).toEqual({ success: true, count: 3 });
   expect(getTasks().map(({ text }) => text)).toEqual(['留着']);
-  expect(Store.load('trash')).toHaveLength(3);
+  const trash = Store.load('trash', []);
+  expect(trash).toHaveLength(4);
+  const done = withCleared(getTasks(), trash).filter(({ completed }) => completed);
+  expect(done.map(({ text }) => text).sort()).toEqual(['daily', 'monthly', 'weekly']);
   expect(clearCompletedTasks()).toEqual({ success: false, message: '没有已完成的任务' });
 });

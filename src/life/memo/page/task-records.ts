@@ -110,7 +110,10 @@ export function clearCompletedTasks(): Cleared {
     const tasks = allTasks();
     const completed = tasks.filter((task) => task.completed);
     if (completed.length === 0) return { success: false, message: '没有已完成的任务' };
-    void discard(completed.map(trashed), { tasks: withoutFinished(tasks) });
+    const cleared = completed.map(
+      (task): Discarded => ({ type: 'task', item: task, label: task.text, isCleared: true }),
+    );
+    void discard(cleared, { tasks: withoutFinished(tasks) });
     return { success: true, count: completed.length };
   });
   return cleared ?? { success: false, message: '操作失败' };

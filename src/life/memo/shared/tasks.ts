@@ -1,7 +1,7 @@
 import { addDays, localDateStr, localTimeStr, tsToLocalDate } from '../../../base/data/shared/dates';
 import { type Random, timedId } from '../../../base/data/shared/ids';
 import { compareText } from '../../../base/data/shared/text';
-import type { Day, Ms, TaskRecord } from '../../../shell/store/shared/records';
+import type { Day, Ms, TaskRecord, TrashEntry } from '../../../shell/store/shared/records';
 
 /** Sorts behind every time of the day. */
 export const UNTIMED = '99:99';
@@ -51,6 +51,12 @@ export function isListDone(tasks: readonly TaskRecord[], task: TaskRecord): bool
 /** "" for one that is open, and for one from before this was stored. */
 export const dayDone = ({ completed, completedAt }: TaskRecord): Day | '' =>
   completed && completedAt ? tsToLocalDate(completedAt) : '';
+
+/** Whoever clears the finished ones away has done them all the same. */
+export const withCleared = (tasks: readonly TaskRecord[], trash: readonly TrashEntry[]): TaskRecord[] => [
+  ...tasks,
+  ...trash.flatMap((entry) => (entry.type === 'task' && entry.isCleared ? entry.item : [])),
+];
 
 export function isTaskOverdue(task: TaskRecord, today: Day = localDateStr()): boolean {
   return !task.completed && !!task.dueDate && task.dueDate < today;

@@ -66,7 +66,7 @@ export type TrashEntry = {
   deletedAt: Ms;
 } & (
   | { type: 'diary'; item: DiaryRecord }
-  | { type: 'task'; item: TaskRecord }
+  | { type: 'task'; item: TaskRecord; isCleared?: true } // with all finished ones: it stays done
   | { type: 'transaction'; item: TransactionRecord }
   | { type: 'stickynote'; item: StickyNote }
   | { type: 'stickyFolder'; item: StickyFolder & { noteIds: string[] } } // those that were in it
