@@ -65,10 +65,14 @@ export const WebFetchTool = toolClass((network?: GuardNetwork) => ({
         description: 'Response format: text (plain text) or markdown (preserves formatting). Default text.',
       },
       max_length: { type: 'number', description: 'Maximum characters to return, default 50000' },
+      offset: {
+        type: 'number',
+        description: 'Characters to skip, default 0. Reads on where a truncated result ended, e.g. 50000',
+      },
     },
     required: ['url'],
   },
-  async implementation({ url, max_length }, { abortSignal: signal }): Promise<WebFetchResult> {
+  async implementation({ url, max_length, offset }, { abortSignal: signal }): Promise<WebFetchResult> {
     if (!/^https?:\/\//.test(url)) throw new Error('URL 必须以 http:// 或 https:// 开头');
     checkRules(url);
     try {
@@ -82,7 +86,8 @@ export const WebFetchTool = toolClass((network?: GuardNetwork) => ({
       if (!response.ok) throw new Error(`HTTP ${response.status}: ${response.statusText}`);
       const page = await loadPage(response);
       const text = await readLoaded(page, readPage, 'read-page', signal);
-      const result = cutResult(page.cut ? text + REST_UNREAD : text, max_length ?? MAX_LENGTH);
+      const whole = page.cut ? text + REST_UNREAD : text;
+      const result = cutResult(whole, max_length ?? MAX_LENGTH, Math.max(0, Math.floor(offset ?? 0)));
       record('allowed', url, { length: result.length });
       return { url, content_type: page.contentType, ...result };
     } catch (error) {
@@ -91,11 +96,17 @@ export const WebFetchTool = toolClass((network?: GuardNetwork) => ({
   },
 }));
 
-function cutResult(text: string, limit: number): Pick<WebFetchResult, 'length' | 'truncated' | 'content'> {
-  const truncated = text.length > limit;
+function cutResult(
+  text: string,
+  limit: number,
+  offset: number,
+): Pick<WebFetchResult, 'length' | 'truncated' | 'content'> {
+  if (offset > 0 && offset >= text.length) throw new Error(`这一页只有 ${text.length} 个字符，后面没有了`);
+  const rest = text.slice(offset);
+  const truncated = rest.length > limit;
   const content = truncated
-    ? cutText(text, Math.max(0, Math.floor(limit)), `\n\n[内容已截断，共 ${text.length} 字符]`)
-    : text;
+    ? cutText(rest, Math.max(0, Math.floor(limit)), `\n\n[内容已截断，共 ${text.length} 字符]`)
+    : rest;
   return { length: content.length, truncated, content };
 }
 

@@ -5,6 +5,7 @@ import type { WebSearchResult } from '../../../../shell/bridge/shared/types';
 import type { MainContext } from '../../../../shell/start/main/context';
 import type { ToolContext } from '../../main/context';
 import { registerWeb } from './register';
+import { WebFetchTool } from './web-fetch-tool';
 import { WebSearchTool } from './web-search-tool';
 
 const security = vi.hoisted(() => ({
@@ -259,4 +260,17 @@ test.each([
 ])('%j is no search', async (query, error) => {
   expect(await find(query)).toEqual({ success: false, error });
   expect(search).not.toHaveBeenCalled();
+});
+
+test('a long page is read on where its beginning has ended', async () => {
+  web.pages['news.example/numbers'] = `<p>${Array.from({ length: 2000 }, (_, i) => i).join('，')}</p>`;
+  const read = async (args: object) => {
+    const asked = { url: 'http://news.example/numbers', ...args };
+    const { data, error } = await new WebFetchTool(web.network).call(asked, {} as ToolContext);
+    return (data as { content: string } | null)?.content ?? error;
+  };
+  const whole = (await read({}))!;
+  const [first, second] = [await read({ max_length: 3000 }), await read({ max_length: 3000, offset: 3000 })];
+  expect(first!.slice(0, 3000) + second!.slice(0, 3000)).toBe(whole.slice(0, 6000));
+  expect(await read({ offset: whole.length })).toContain(`只有 ${whole.length} 个字符`);
 });
