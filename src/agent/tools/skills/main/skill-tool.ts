@@ -50,11 +50,16 @@ function filesText({ path }: FoundSkill): string {
   return ['\n\n---', '', '## 技能自带的文件', '', about, ...shown, ...more].join('\n');
 }
 
+/** Skills in other languages ask questions, too: none may be told to go on without the answer. */
 function executionDirective({ name, content }: FoundSkill): string {
   const isInteractive = /确认|询问|设计方向|风格/.test(content);
   const rules = isInteractive
     ? ['按步骤执行，遇到需要用户确认或选择的步骤，**停下来等待用户回复**', '所有步骤完成后，向用户汇报完整结果']
-    : ['**完整执行所有步骤**，不要中途停止', '最终产物必须是技能要求的输出格式', '所有步骤完成后，向用户汇报完整结果'];
+    : [
+        '**完整执行所有步骤**，不要中途停止；只有技能要求先问用户时，才停下来等待用户回复',
+        '最终产物必须是技能要求的输出格式',
+        '所有步骤完成后，向用户汇报完整结果',
+      ];
   return [
     '\n\n---',
     '',

@@ -29,6 +29,8 @@ test('a skill is loaded with what it asks of the agent', async () => {
     instructions: expect.stringMatching(/^写三段\n\n---\n[\s\S]*你已加载技能「周报」。[\s\S]*不要中途停止/),
   });
   expect((await use('海报')).data).toMatchObject({ instructions: expect.stringContaining('**停下来等待用户回复**') });
+  place(join(userData, 'skills/poster.md'), 'Ask the user which look they prefer');
+  expect((await use('poster')).data).toMatchObject({ instructions: expect.stringContaining('停下来等待用户回复') });
   place(join(userData, 'skills/pdf/SKILL.md'), '运行 `python scripts/fill.py`');
   place(join(userData, 'skills/pdf/scripts/fill.py'), 'x');
   expect((await use('pdf')).data).toMatchObject({

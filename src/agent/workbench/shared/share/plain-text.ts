@@ -27,7 +27,7 @@ const plainRow = (row: string): string =>
 
 /** Elements that only say how their words look. "a<b 且 c>d" is none. */
 const ELEMENTS =
-  /<\/?(?:b|big|center|del|details|div|em|font|i|ins|kbd|mark|p|s|small|span|strong|sub|summary|sup|u)(?:\s+(?:open|[\w-]+=(?:"[^"]*"|'[^']*'|[^\s"'<>]+)))*\s*>/gi;
+  /<\/?(?:b|big|center|del|details|div|em|font|i|ins|kbd|mark|p|s|small|span|strong|sub|summary|sup|u)(?:\s+(?:open|[\w-]+=(?:"[^"]*"|'[^']*'|[^\s"'<>]+)))*\s*\/?>/gi;
 const SIGNS: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'", nbsp: ' ' };
 
 /** Models write HTML where Markdown has no mark of its own. */
