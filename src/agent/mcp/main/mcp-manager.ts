@@ -185,7 +185,10 @@ export class McpManager implements OAuthOwner {
       done: Promise.resolve()
         .then(() => this.connect(name, attempt))
         .catch((error) => {
-          if (!this.isShuttingDown && !attempt.isCancelled) this.recordFailure(name, error);
+          if (!this.isShuttingDown && !attempt.isCancelled) {
+            this.recordFailure(name, error);
+            this.onProgress({ type: 'mcp_connect_failed', server: name, error: inWords(errorMessage(error)) });
+          }
           throw error;
         })
         .finally(() => this.connecting.delete(name)),

@@ -47,10 +47,14 @@ test('known servers start with their first call; a new one is asked for its tool
   await vi.mocked(manager.connectServers).mock.results[0]!.value;
   expect(told).toEqual([]);
   manager.onProgress(connecting);
+  manager.onProgress({ type: 'mcp_connect_failed', server: 'new', error: 'x' });
   manager.onProgress(connecting);
+  manager.onProgress({ type: 'mcp_connected', server: 'new', tools: 1, toolNames: ['go'] });
   expect(told).toEqual([
     ['mcp_connecting', true],
+    ['mcp_connect_failed', true],
     ['mcp_connecting', false],
+    ['mcp_connected', false],
   ]);
   options.onToolsChanged([tool('mcp__new__more')], [manager.getTools()[1]!]);
   expect(names()).toEqual(['mcp__docs__find', 'mcp__new__more']);

@@ -21,6 +21,8 @@ export function offerMcpTools(
   workDir?: string,
 ): McpManager {
   const asked = new Set<string>();
+  /** Those that the windows show as connecting: they also hear how it ends. */
+  const shown = new Set<string>();
   const manager = new McpManager(context, {
     workDir,
     openExternal(address) {
@@ -34,7 +36,12 @@ export function offerMcpTools(
     },
     onProgress(event) {
       const { server = '' } = event as { server?: string };
-      if (!asked.has(server)) progress.ofMcp(event, serverNews.shouldBroadcast({ server }));
+      if (asked.has(server)) return;
+      const isNews = serverNews.shouldBroadcast({ server }) || shown.has(server);
+      const isUnderWay = event.type === 'mcp_connecting' || event.type === 'mcp_reconnecting';
+      if (isNews && isUnderWay) shown.add(server);
+      else shown.delete(server);
+      progress.ofMcp(event, isNews);
     },
   });
   try {

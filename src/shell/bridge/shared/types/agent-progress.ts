@@ -108,7 +108,7 @@ export type AgentProgressEvent = { taskId?: string; agentId?: string } & (
   | { type: 'workflow_phase'; title: string }
   | { type: 'mcp_connecting'; server: string; command: string } // command or address
   | { type: 'mcp_connected'; server: string; tools: number; toolNames: string[] }
-  | { type: 'mcp_connect_failed'; server: string; error: string } // a first connection that fails is told by the call that wanted it, not by this
+  | { type: 'mcp_connect_failed'; server: string; error: string }
   | { type: 'mcp_reconnecting'; server: string; attempt: number; delay: number }
   | { type: 'mcp_reconnected'; server: string; attempt: number }
   | { type: 'mcp_reconnect_failed'; server: string; attempts: number }
