@@ -95,6 +95,7 @@ async function aiGenerate(): Promise<void> {
   // Only what the user has typed is kept without their word.
   typed?.flush();
   fill(draft.title, draft.content);
+  startNote();
   showToast('AI 已生成，点击添加保存');
 }
 

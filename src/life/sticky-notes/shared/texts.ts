@@ -18,8 +18,9 @@ export function truncateText(text: string | undefined, length: number): string {
   return cutText(text ?? '', length, '...');
 }
 
-/** Notes are plain text, and models write Markdown. */
-const plain = (reply: string): string => withoutEmphasis(reply).replace(/^[ \t]*#+[ \t]+/gm, '');
+/** Notes are plain text, and models write Markdown, some of them as a block of code. */
+const plain = (reply: string): string =>
+  withoutEmphasis(reply.replace(/^\s*```\w*\n(.*)\n```\s*$/s, '$1')).replace(/^[ \t]*#+[ \t]+/gm, '');
 
 /** What models put in front of what they were asked for. */
 const LEAD_IN = String.raw`^(?:.*[!！:：]\s*\n\s*)?`;
