@@ -132,6 +132,33 @@ test('a question that comes by itself leaves the keys to who is typing', async (
   expect(await page.evaluate(() => document.activeElement?.id)).toBe('task-text');
 });
 
+test('a question that comes by itself makes way for what is called for, and stands there again afterwards', async () => {
+  const question = page.getByText('发现新版本 v9.9.10，是否下载更新？');
+  const open = () =>
+    page.evaluate(() => [...document.querySelectorAll('.modal.show:not(.leaving)')].map(({ id }) => id));
+  app.main.bridge.broadcast('update-available', { version: '9.9.10', releaseDate: '', releaseNotes: '' });
+  for (const [key, dialog] of [
+    ['Control+k', 'search-modal'],
+    ['Control+Shift+N', 'sticky-quick-modal'],
+  ] as const) {
+    await question.waitFor();
+    await page.keyboard.press(key);
+    await expect.poll(open).toEqual([dialog]);
+    await page.waitForTimeout(800);
+    expect(await open()).toEqual([dialog]);
+    await page.keyboard.press('Escape');
+  }
+  await question.waitFor();
+  // So does it for a question of the user's own.
+  await ask('own', 'showConfirm', '删除？');
+  await stands('删除？');
+  await page.click('#confirm-ok');
+  await question.waitFor();
+  await page.click('#confirm-cancel');
+  await page.waitForTimeout(1200);
+  expect(await open()).toEqual([]);
+});
+
 test('a double click on what opens a dialog presses nothing in it', async () => {
   await page.evaluate(() => {
     const dialog = document.createElement('div');

@@ -57,6 +57,8 @@ test.each<[string, Expected, Record<string, number>]>([
   ['a count of cm', { unit: 'cm' }, { '2.5': 2.5, '1米': 100 }],
   ['a count of pages', { unit: '页' }, { '30页': 30, 三十页: 30, '1.2k': 1200, 半页: 0.5 }],
   ['a count of hours', { unit: '小时' }, { '1万': 10_000, '90分钟': 1.5 }],
+  ['a day of a month', { unit: '日', min: 1, max: 31 }, { '8号': 8, '15日': 15, 三十一号: 31 }],
+  ['a month', { unit: '月', min: 1, max: 12 }, { '3月': 3, '3月份': 3, 十二月份: 12 }],
 ])('%s', (_name, expected, readings) => {
   const read = Object.keys(readings).map((typed) => [typed, readQuantity(typed, expected).value]);
   expect(Object.fromEntries(read)).toEqual(readings);
@@ -100,12 +102,14 @@ test('what is wrong is said with what to write', () => {
     readQuantity('2', height),
     readQuantity('2小时', { unit: '秒', max: 4200 }),
     readQuantity('1.5', whole),
+    readQuantity('3-8', { unit: '月', max: 12 }),
   ];
   expect(problems.map(({ problem }) => problem)).toEqual([
     '没看懂，写成 35、12块5 或 3万 这样就好',
     '2cm 好像不对，写成 175 或 1米75 这样就好',
     '7200秒 好像不对，这里最多 4200秒',
     '这里要写整数',
+    '没看懂，写成 12月 这样就好',
   ]);
 });
 

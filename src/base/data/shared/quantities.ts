@@ -1,4 +1,4 @@
-import { roundTo } from './numbers';
+import { clamp, roundTo } from './numbers';
 import { escapeRegex } from './text';
 import { numberIn, plainDigits, plainSigns } from './written-numbers';
 
@@ -64,6 +64,8 @@ const KINDS: readonly Units[] = [
   SECONDS,
   { '%': 1, 成: 10 },
   { kcal: 1, 大卡: 1, 千卡: 1, 卡路里: 1, 卡: 1 },
+  { 日: 1, 号: 1 },
+  { 月: 1, 月份: 1 },
 ];
 
 const SCALES: Readonly<Record<string, number>> = { 千: 1000, 万: 10_000, 亿: 1e8 };
@@ -150,7 +152,7 @@ export function readQuantity(typed: unknown, expected: Expected = {}): Reading {
     .replace(/^百分之(.+)$/, '$1%')
     .replace(name === '元' ? /^(?:¥|rmb|人民币)\s*/ : '', '');
   const amount = amountIn(text, name, min);
-  if (amount === null) return { problem: `没看懂，写成 ${example ?? `30${unit}`} 这样就好` };
+  if (amount === null) return { problem: `没看懂，写成 ${example ?? `${clamp(30, min, max)}${unit}`} 这样就好` };
   // Binary remainders, such as those of a third.
   const value = rounded === undefined ? Number(amount.toPrecision(15)) : roundTo(amount, rounded);
   if (decimals !== undefined && roundTo(value, decimals) !== value)

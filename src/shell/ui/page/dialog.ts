@@ -91,8 +91,11 @@ function whenClosed(dialog: HTMLElement, act: () => void): void {
   new MutationObserver(onChange).observe(dialog, { attributeFilter: ['class'] });
 }
 
-/** What asks an open dialog to close: one of its own buttons, a click or a wheel turn beside it, Escape, or a page that opens. */
-export type CloseReason = 'button' | 'click' | 'wheel' | 'escape' | 'page';
+/**
+ * What asks an open dialog to close: one of its own buttons, a click or a wheel turn beside it, Escape, a page that opens,
+ * or what the user calls for over it.
+ */
+export type CloseReason = 'button' | 'click' | 'wheel' | 'escape' | 'page' | 'call';
 
 interface DialogOptions {
   /** In the place of the usual close. It may save first, step back or stay; to leave the screen it calls `close()`. */

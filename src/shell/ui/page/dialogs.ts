@@ -8,13 +8,22 @@ import { holdPresses, isWriting, READ_MS, UNASKED } from './presses';
 
 /** Longer than a dialog's exit. */
 const EXIT_MS = 250;
+/** A question that came by itself looks so often whether it has room. */
+const LOOK_EVERY_MS = 500;
+
+const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
+
+const nothing = (): void => {};
+/** Takes a question that came by itself off the screen, until there is room for it again. */
+let makeWay = nothing;
 
 let lastQuestion: Promise<unknown> = Promise.resolve();
 
 /** The shared dialogs serve one question at a time. The next one is shown once the last has left the screen. */
-function ask<T>(question: () => Promise<T>): Promise<T> {
+function ask<T>(question: () => Promise<T>, isUnasked = false): Promise<T> {
+  if (!isUnasked) makeWay();
   const answer = lastQuestion.then(question);
-  lastQuestion = answer.then(() => new Promise((resolve) => setTimeout(resolve, Motion.reduce ? 0 : EXIT_MS)));
+  lastQuestion = answer.then(() => pause(Motion.reduce ? 0 : EXIT_MS));
   return answer;
 }
 
@@ -26,14 +35,15 @@ export const hasAsked = ({ timeStamp }: KeyboardEvent): boolean => timeStamp < a
 type Kind = 'confirm' | 'prompt';
 type Answer = (isYes: boolean) => void;
 
-const ignore: Answer = () => {};
+const ignore: Answer = nothing;
 /** Answer the questions that are shown. */
 const settle: Record<Kind, Answer> = { confirm: ignore, prompt: ignore };
 
 function questionDialog(kind: Kind): Dialog {
   const refuse = (): void => settle[kind](false);
-  // Whoever goes on to another page hasn't answered what came by itself.
   const close = (reason: CloseReason): void => {
+    if (reason === 'call') makeWay();
+    // Whoever goes on to another page hasn't answered what came by itself.
     if (!byId(`${kind}-modal`)!.hasAttribute(UNASKED) || (reason !== 'page' && reason !== 'wheel')) refuse();
   };
   return new Dialog(`${kind}-modal`, { close, onClosed: refuse });
@@ -112,12 +122,30 @@ export const showConfirm = (message: string, title = ''): Promise<boolean> => as
 /** Before all else that is asked. */
 export const showQuestion = (message: string, title: string): Promise<boolean> => askIn('harmless', message, title);
 
-/** For a question that comes by itself: whoever is at work goes on, and answers it when they turn to it. */
-export function showUnasked(message: string, title: string, tone: 'loss' | 'harmless' = 'harmless'): Promise<boolean> {
-  return ask(() => {
+/**
+ * For a question that comes by itself: whoever is at work goes on, and answers it when they turn to it. It never lies over
+ * an open dialog, but waits until that is closed, also one that the user calls for meanwhile.
+ */
+export async function showUnasked(
+  message: string,
+  title: string,
+  tone: 'loss' | 'harmless' = 'harmless',
+): Promise<boolean> {
+  while (document.querySelector('.modal.show')) await pause(LOOK_EVERY_MS);
+  let isLeft = false;
+  const answer = await ask(() => {
     fillConfirm(message, title, tone);
-    return askConfirm(() => true, false, false);
-  });
+    makeWay = () => {
+      isLeft = true;
+      settle.confirm(false);
+    };
+    return askConfirm(() => true, false, false).finally(() => {
+      makeWay = nothing;
+    });
+  }, true);
+  if (!isLeft) return answer;
+  await pause(LOOK_EVERY_MS);
+  return showUnasked(message, title, tone);
 }
 
 /** With a box to tick below the question. Gives whether it was ticked; null: the answer is no. */

@@ -23,7 +23,8 @@ export const dialogsFromTop = (): HTMLElement[] =>
 /** For what would open underneath a form that holds a text. False: the user goes on with that one. */
 export async function makeRoom(): Promise<boolean> {
   dismissAll();
-  for (const dialog of openDialogs().reverse()) if (!leaves(dialog) && !(await escapeFrom(dialog))) return false;
+  for (const dialog of openDialogs().reverse())
+    if (!leaves(dialog) && !(await escapeFrom(dialog, 'call'))) return false;
   return true;
 }
 
@@ -36,7 +37,7 @@ const layer = (name: string): number =>
  */
 export async function clearAbove(level: 'above-modal' | 'quick'): Promise<boolean> {
   for (const dialog of dialogsFromTop())
-    if (!leaves(dialog) && levelOf(dialog) > layer(level) && !(await escapeFrom(dialog, 'page'))) return false;
+    if (!leaves(dialog) && levelOf(dialog) > layer(level) && !(await escapeFrom(dialog, 'call'))) return false;
   return true;
 }
 
