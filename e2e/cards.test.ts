@@ -345,6 +345,20 @@ test('nothing is made of a page that shows no article; it is read again from its
   await press(page, '重新蒸馏');
   await expect.poll(() => cardsOf(app)[0]).toMatchObject({ imageDescs: ['图片1：一张流程图'], contentState: 'full' });
 
+  // Whoever goes on writing the source meanwhile keeps their own.
+  server.answer(async (request) => {
+    await page.evaluate(() => {
+      const [first, ...others] = window.Store!.load('knowledgeCards')!;
+      return window.Store!.save('knowledgeCards', [{ ...first!, rawText: '我又补了一段' }, ...others]);
+    });
+    return answerAsModel(request);
+  });
+  await openCard(page, '讲给别人听');
+  await press(page, '重新蒸馏');
+  await expect.poll(() => app.stored('trash')).toHaveLength(2);
+  expect(cardsOf(app)[0]).toMatchObject({ title: '讲给别人听', rawText: '我又补了一段' });
+  server.answer(answerAsModel);
+
   // An application shares a text with the link in it.
   await addLink(page, '7.99 复制打开看看【费曼】 https://e.com/shared/，一起学');
   await expect.poll(() => cardsOf(app)[0]?.sourceUrl).toBe('https://e.com/shared/');

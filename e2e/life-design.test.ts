@@ -249,9 +249,25 @@ test('a blueprint that is written after the goodbye leaves the daily chat free, 
   await toggle(page);
   await sees(page, '正在撰写第 2/7 章');
   await page.waitForSelector('#ai-send-btn:text-is("停止")');
+  const found = held({ text: ['["想做老师"]'] });
+  insights = found.answer;
   second.give();
   await expect.poll(() => session(app).stage).toBe('done');
   expect(server.requests.filter(({ body }) => JSON.stringify(body).includes('写出蓝图的第 2 章'))).toHaveLength(1);
+
+  // What is found worth remembering of this one has no place in the next round.
+  await page.waitForSelector('#ai-typing-indicator');
+  await toggle(page);
+  await toggle(page);
+  replies = [{ text: ['新的一轮'] }, { text: ['说说看'] }];
+  await page.click('#ld-menu-restart');
+  await page.click('#confirm-ok');
+  await sees(page, '新的一轮');
+  found.give();
+  await idle(page);
+  await send(page, '工作 5 分');
+  await sees(page, '说说看');
+  expect(await page.locator('#ai-messages .ai-card').count()).toBe(0);
   await app.remove();
 });
 

@@ -71,3 +71,9 @@ export function daysBetween(from: string, to: string): number {
   const noon = (day: string): number => Date.parse(`${day}T12:00:00Z`);
   return Math.round((noon(to) - noon(from)) / DAY_MS);
 }
+
+/** Whether a day lies between two others, both inclusive, whichever of them was given first; "": no bound. */
+export function isBetween(day: string, one: string, other: string): boolean {
+  const [start, end] = other && one > other ? [other, one] : [one, other];
+  return (!start || day >= start) && (!end || day <= end);
+}

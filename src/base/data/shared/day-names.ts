@@ -1,4 +1,5 @@
 import { daysBetween, localDateStr, localTimeStr, monthDay, parseDay, tsToLocalDate, weekdayOf } from './dates';
+import { twoDigits } from './numbers';
 
 // How pages write days and times, as people say them. What is stored, exported or compared has its form from `dates.ts`.
 
@@ -47,4 +48,10 @@ export function timeName(ms: number, now = new Date()): string {
   const time = localTimeStr(new Date(ms));
   const [day, today] = [tsToLocalDate(ms), localDateStr(now)];
   return day === today ? time : `${dayName(day, today)} ${time}`;
+}
+
+/** What a stored day holds that was looked for as pages write it: "-03-05" for "3月5日", "" for anything but a day. */
+export function storedPart(text: string): string {
+  const [, year = '', month, day] = /^(?:(\d{4})年)?(\d{1,2})月(\d{1,2})[日号]$/.exec(text) ?? [];
+  return month && day ? `${year}-${twoDigits(Number(month))}-${twoDigits(Number(day))}` : '';
 }

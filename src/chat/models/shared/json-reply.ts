@@ -68,3 +68,12 @@ export function jsonIn(reply: string, [open, close]: '{}' | '[]'): unknown {
   }
   return null;
 }
+
+/** The objects of the list in a model's reply; null when it can't be read. Around a single one models forget the brackets. */
+export function objectsIn(reply: string): JsonRecord[] | null {
+  const list = jsonIn(reply, '[]');
+  // A list of texts stands inside that one.
+  if (Array.isArray(list) && (list.length === 0 || list.some(isRecord))) return list.filter(isRecord);
+  const single = jsonIn(reply, '{}');
+  return isRecord(single) ? [single] : null;
+}

@@ -1,8 +1,8 @@
-import { tsToLocalDate } from '../../../base/data/shared/dates';
+import { isBetween, tsToLocalDate } from '../../../base/data/shared/dates';
 import { dayName, timeName } from '../../../base/data/shared/day-names';
 import { readNumber } from '../../../base/data/shared/quantities';
 import { yuan } from '../../../life/accounting/shared/transactions';
-import { isPetDiary } from '../../../life/memo/shared/diaries';
+import { isPetDiary, searchedTexts } from '../../../life/memo/shared/diaries';
 import { percentDone, withNumbers } from '../../../life/study/shared/goals';
 import { labelOf, trashType } from '../../../shell/recycle/shared/types';
 import type {
@@ -13,6 +13,7 @@ import type {
   TransactionRecord,
   TrashEntry,
 } from '../../../shell/store/shared/records';
+import { wordsOf } from '../../../shell/ui/shared/emphasis';
 
 /** A section of the help manual. */
 export interface HelpEntry {
@@ -66,10 +67,8 @@ interface Kind<T> {
   hit: (record: T) => Omit<SearchHit, 'id' | 'kind'> & { head?: string };
 }
 
-function isInRange(date: string | null, { start, end }: SearchFilterState): boolean {
-  if (!start && !end) return true;
-  return Boolean(date) && (!start || date! >= start) && (!end || date! <= end);
-}
+const isInRange = (date: string | null, { start, end }: SearchFilterState): boolean =>
+  (!start && !end) || (Boolean(date) && isBetween(date!, start, end));
 
 const joined = (...parts: unknown[]): string => parts.filter(Boolean).join(' ');
 
@@ -82,9 +81,12 @@ const newestFirst = (a: { createdAt: number }, b: { createdAt: number }): number
 export const KINDS: { readonly [K in KindId]: Kind<Searched[K]> } = {
   diary: {
     title: '日记',
-    texts: ({ content, date }) => [content, date],
+    texts: searchedTexts,
     passes: (diary, filter) => !isPetDiary(diary) && isInRange(diary.date, filter),
-    hit: ({ content = '', date }) => ({ text: content, fullContent: content, date }),
+    hit({ content, date }) {
+      const text = wordsOf(content);
+      return { text, fullContent: text, date };
+    },
   },
   task: {
     title: '任务',

@@ -56,6 +56,8 @@ test('a word out of the middle of a sentence finds the record; the pet keeps its
   expect(ids('diary')).toBe('trash_1');
   expect(find('CHAPTER').total).toBe(20);
   expect([find('  ').total, find('没有').total]).toEqual([0, 0]);
+  // Days as the rows write them.
+  expect([ids('3月1日'), ids('2026年3月5号'), ids('1月1日')]).toEqual(['diary_1', 'task_1', '']);
   // Two fields are no sentence.
   expect(ids('运动爬山') + ids('爬山运动')).toBe('');
 });
@@ -63,6 +65,7 @@ test('a word out of the middle of a sentence finds the record; the pet keeps its
 test.each<[filter: Partial<SearchFilterState>, found: string]>([
   [{ start: '2026-03-02' }, 'task_1 goal_1 diary'],
   [{ end: '2026-03-01' }, 'diary_1 txn_1 goal_1 diary'],
+  [{ start: '2026-03-01', end: '2026-02-01' }, 'diary_1 txn_1 goal_1 diary'],
   [{ kind: 'task', taskStatus: 'active' }, 'diary_1 task_2 txn_1 goal_1 diary'],
   [{ kind: 'task', taskPriority: 'high' }, 'diary_1 task_1 txn_1 goal_1 diary'],
   [{ kind: 'transaction', financeType: 'income' }, 'diary_1 task_2 task_1 goal_1 diary'],
@@ -87,6 +90,14 @@ test('rows and previews', () => {
     '进度 33% | 分类: 未分类',
     `…${'前'.repeat(50)}爬山${'后'.repeat(58)}…`,
   ]);
+});
+
+test('a sentence of a diary is found as it reads, bold words included', () => {
+  const diary = [{ id: 'd', date: '2026-03-01', content: '今天**很开心**，因为 **Anna** 来了' }] as DiaryRecord[];
+  for (const words of ['今天很开心', '因为 anna 来了', '**很开心']) {
+    const [group] = new RecordSearch().searchAll({ ...NOTHING, diary }, words, ALL).groups;
+    expect(group?.items[0]?.text, words).toBe('今天很开心，因为 Anna 来了');
+  }
 });
 
 test('the newest records are found first, and open tasks before finished ones', () => {

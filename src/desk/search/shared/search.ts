@@ -1,3 +1,4 @@
+import { storedPart } from '../../../base/data/shared/day-names';
 import { escapeRegex } from '../../../base/data/shared/text';
 import { type ExcerptSize, excerpt, widthOf } from './excerpt';
 import { KINDS, type KindId, type Searched, type SearchFilterState, type SearchHit } from './kinds';
@@ -69,8 +70,10 @@ export class RecordSearch {
     const { records, texts: lower } = this.indexOf(id, list);
     // Chinese has no upper case: such a word needs nothing to be read ahead.
     const isPlain = word === word.toUpperCase();
+    const words = [word, storedPart(word)].filter(Boolean);
     const holds = (record: Searched[K], index: number): boolean => {
-      if (isPlain) return texts(record).some((text) => typeof text === 'string' && text.includes(word));
+      if (isPlain)
+        return texts(record).some((text) => typeof text === 'string' && words.some((part) => text.includes(part)));
       lower[index] ??= textOf(id, record);
       return lower[index].includes(word);
     };

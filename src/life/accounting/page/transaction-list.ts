@@ -1,5 +1,5 @@
 import { html, render } from 'lit-html';
-import { localDateStr } from '../../../base/data/shared/dates';
+import { isBetween, localDateStr } from '../../../base/data/shared/dates';
 import { dayName } from '../../../base/data/shared/day-names';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { inKeyOrder } from '../../../shell/store/shared/order';
@@ -25,12 +25,7 @@ export function renderTransactionList(period: Period): void {
   const [category, start, end] = FILTERS.map(filterValue) as [string, string, string];
   const matching = getTransactions().filter((record) => {
     const date = String(record.date ?? '');
-    return (
-      isInPeriod(date) &&
-      (!category || categoryOf(record) === category) &&
-      (!start || date >= start) &&
-      (!end || date <= end)
-    );
+    return isInPeriod(date) && (!category || categoryOf(record) === category) && isBetween(date, start, end);
   });
   const previousView = view;
   // Phone sync and the recycle bin put records at other places.

@@ -153,9 +153,11 @@ export async function retryDistill(id: string): Promise<DistillRunResult> {
   // The user may have gone on writing while the model answered.
   const before = findCardById(id);
   const isWritten = before !== null && (before.points.length > 0 || !before.title.startsWith(WAITING));
+  const { contentState } = source;
+  const isSameSource = before?.rawText === rawText && before.sourceUrl === sourceUrl;
   const { answer, kept } = keeping(() => {
     if (isWritten) moveToTrash('knowledgeCard', { ...before, id: newCardId(Date.now()) }, before.title);
-    return upsertCard({ id, ...source, ...result.data });
+    return upsertCard({ id, ...(isSameSource ? source : { contentState }), ...result.data });
   });
   if (!answer) return { ok: false, error: '卡片不存在' };
   return (await kept)

@@ -108,6 +108,20 @@ test.each<[string, unknown[], boolean]>([
   );
 });
 
+test('a quiz about one card, as models answer it: without the brackets of a list', () => {
+  const [asked] = parseQuizQuestions(JSON.stringify(question('a')), cards.slice(0, 1)) ?? [];
+  expect(asked).toMatchObject({ cardId: 'a', answerPoints: question('a').answerPoints });
+  const gradeOf = (verdict: string) =>
+    parseQuizGrades(JSON.stringify({ cardId: 'a', verdict }), [asked!])?.map((grade) => grade.verdict);
+  expect(['对', '**错**', '「半对」', '对、半对、错', '不对'].map(gradeOf)).toEqual([
+    ['对'],
+    ['错'],
+    ['半对'],
+    undefined,
+    undefined,
+  ]);
+});
+
 test('a week after its last quiz a card waits for the next one', () => {
   const week = 7 * 86_400_000;
   const asked = card({ id: 'c', quizLog: [{ at: 1000 }, { at: 5 }] });

@@ -1,7 +1,6 @@
 import { clamp } from '../../../base/data/shared/numbers';
-import { isRecord, ownValue } from '../../../base/data/shared/objects';
 import { cutText, trimmed } from '../../../base/data/shared/text';
-import { jsonIn, plainText } from '../../../chat/models/shared/json-reply';
+import { objectsIn, plainText } from '../../../chat/models/shared/json-reply';
 import type { KnowledgeCard, Ms } from '../../../shell/store/shared/records';
 import { essence, logged, moveMastery } from './card';
 
@@ -45,10 +44,10 @@ export function buildQuizPrompt(cards: readonly KnowledgeCard[]): string {
 
 /** null: not every card has got its question. */
 export function parseQuizQuestions(reply: string, cards: readonly KnowledgeCard[]): QuizQuestion[] | null {
-  const items = jsonIn(reply, '[]');
-  if (!Array.isArray(items) || items.length !== cards.length) return null;
+  const items = objectsIn(reply);
+  if (items?.length !== cards.length) return null;
   const questions = items.flatMap((item): QuizQuestion[] => {
-    const card = isRecord(item) && cards.find(({ id }) => id === item.cardId);
+    const card = cards.find(({ id }) => id === item.cardId);
     if (!card) return [];
     const question = cutText(plainText(item.question), 120);
     const points: unknown[] = Array.isArray(item.answerPoints) ? item.answerPoints : [];
@@ -75,20 +74,18 @@ export function buildGradePrompt(questions: readonly QuizQuestion[], answers: re
   ].join('\n\n');
 }
 
+/** Also in quotes or bold; nothing for any other word. */
+const verdictIn = (value: unknown): Verdict | undefined =>
+  /^\P{L}*(半?对|错)\P{L}*$/u.exec(String(value))?.[1] as Verdict | undefined;
+
 /** null: the grades don't belong to the questions one by one. */
 export function parseQuizGrades(reply: string, questions: readonly QuizQuestion[]): QuizGrade[] | null {
-  const items = jsonIn(reply, '[]');
-  if (!Array.isArray(items) || items.length !== questions.length) return null;
+  const items = objectsIn(reply);
+  if (items?.length !== questions.length) return null;
   const grades = items.flatMap((item, index): QuizGrade[] => {
-    if (!isRecord(item) || item.cardId !== questions[index]!.cardId) return [];
-    if (ownValue(VERDICT_DELTA, item.verdict) === undefined) return [];
-    return [
-      {
-        cardId: item.cardId as string,
-        verdict: item.verdict as Verdict,
-        comment: cutText(plainText(item.comment), 60),
-      },
-    ];
+    const { cardId } = questions[index]!;
+    const verdict = item.cardId === cardId && verdictIn(item.verdict);
+    return verdict ? [{ cardId, verdict, comment: cutText(plainText(item.comment), 60) }] : [];
   });
   return grades.length === questions.length ? grades : null;
 }

@@ -1,5 +1,4 @@
 import { html, render } from 'lit-html';
-import { tsToLocalDate } from '../../../base/data/shared/dates';
 import { dayText } from '../../../base/data/shared/day-names';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
@@ -9,7 +8,7 @@ import { replyNodes } from '../../../shell/ui/page/conversation/reply-nodes';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { offerFile } from '../../../shell/ui/page/downloads';
 import { showToast } from '../../../shell/ui/page/toast';
-import { blueprintFileName, blueprintToMarkdown } from '../shared/chapters';
+import { blueprintDay, blueprintFileName, blueprintToMarkdown } from '../shared/chapters';
 import { storedBlueprints } from './stored-session';
 
 const PREVIEW_LENGTH = 60;
@@ -35,7 +34,7 @@ function rowOf(record: BlueprintRecord) {
   const chapters = record.chapters ?? [];
   const beginning = chapters[0] && `${cutText(wordsOf(chapters[0]), PREVIEW_LENGTH)}……`;
   return html`<button class="list-row ld-archive-row" type="button" @click=${() => renderArchiveDetail(record)}>
-    <span>${dayText(tsToLocalDate(record.createdAt))} · ${chapters.length} 章</span>
+    <span>${dayText(blueprintDay(record))} · ${chapters.length} 章</span>
     <span class="hint">${beginning}</span>
   </button>`;
 }

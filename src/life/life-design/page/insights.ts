@@ -5,6 +5,7 @@ import { INSIGHT_SYSTEM_PROMPT, insightPrompt } from '../shared/prompts';
 import { chat, modelConfig } from './chat';
 import { changeConversation, ldAssistantNotice } from './design-view';
 import { modes } from './modes';
+import { sessionOf } from './stored-session';
 
 const MAX_TOKENS = 1024;
 /** Who has talked on for longer than this has other things in mind. */
@@ -38,7 +39,8 @@ export async function ldOfferInsights(sessionId: string, chapters: readonly Blue
   }
   const insights = await findInsights(chapters);
   if (holdsSlot) chat.removeTyping();
-  if (insights.length > 0) {
+  // Who has begun a new round has other things in mind.
+  if (insights.length > 0 && sessionOf(sessionId)) {
     ldAssistantNotice(sessionId, QUESTION);
     card = chat.renderConfirmCard(insights);
   }

@@ -83,13 +83,14 @@ export function createBlueprintRecord(
   };
 }
 
-const dayOf = ({ createdAt }: BlueprintRecord): string => localDateStr(createdAt ? new Date(createdAt) : new Date());
+export const blueprintDay = ({ createdAt }: BlueprintRecord): string =>
+  localDateStr(createdAt ? new Date(createdAt) : new Date());
 
 export function blueprintToMarkdown(record: BlueprintRecord | null | undefined): string {
   if (!record) return '';
-  const head = `# ${record.title || BLUEPRINT_TITLE}\n\n> Lorwen · ${dayOf(record)}\n`;
+  const head = `# ${record.title || BLUEPRINT_TITLE}\n\n> Lorwen · ${blueprintDay(record)}\n`;
   return head + (record.chapters ?? []).map((chapter) => `\n${chapterText(chapter)}\n`).join('');
 }
 
 export const blueprintFileName = (record: BlueprintRecord): string =>
-  `Lorwen人生设计蓝图_${dayOf(record).replaceAll('-', '')}.md`;
+  `Lorwen人生设计蓝图_${blueprintDay(record).replaceAll('-', '')}.md`;

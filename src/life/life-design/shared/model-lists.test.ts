@@ -6,6 +6,7 @@ const bad = { type: 'bad', text: '又熬夜' };
 
 test.each([
   ['a list', JSON.stringify([good, bad]), [good, bad]],
+  ['a single one', JSON.stringify(good), [good]],
   ['in a code fence', `好的\n\`\`\`json\n${JSON.stringify([good])}\n\`\`\``, [good]],
   ['of other types', JSON.stringify([{ type: 'fine', text: '一般' }, { type: 'good' }, null]), []],
   ['in sentences', '做得好：早睡了\n- 不足: 又熬夜', [good, bad]],

@@ -1,6 +1,6 @@
 import { isRecord } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
-import { jsonIn, plainText, unfenced } from '../../../chat/models/shared/json-reply';
+import { jsonIn, objectsIn, plainText, unfenced } from '../../../chat/models/shared/json-reply';
 import type { ReflectionPoint } from '../../../shell/store/shared/records';
 
 const MAX_INSIGHTS = 6;
@@ -29,10 +29,7 @@ const BAD_LINE = /(?:不足|bad|改进|遗憾)[:：]\s*(.+)/i;
 
 /** What went well on a day and what fell short, as the model sees it; also from an answer in plain sentences. */
 export function parseReflectionList(answer: string): ReflectionPoint[] {
-  const items = jsonIn(answer, '[]');
-  const points = Array.isArray(items)
-    ? items.filter(isRecord).map(pointOf)
-    : unfenced(answer).split('\n').map(plainText).flatMap(pointsInLine);
+  const points = objectsIn(answer)?.map(pointOf) ?? unfenced(answer).split('\n').map(plainText).flatMap(pointsInLine);
   return points
     .map(({ type, text }) => ({ type, text: cutText(plainText(text), POINT_LENGTH) }))
     .filter((point): point is ReflectionPoint => point.text !== '' && (point.type === 'good' || point.type === 'bad'));

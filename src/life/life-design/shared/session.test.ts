@@ -74,3 +74,9 @@ test('the model hears of a blueprint that is half written, and the session does 
   // The last question, not the last chapter.
   expect(welcomeBack(withChapter(talk(1, 201), '正文'))).toContain(`最后一个问题是：${'话'.repeat(200)}……`);
 });
+
+test('what is said takes the place of nothing, also where earlier messages have no id', () => {
+  const messages = [{ role: 'assistant', content: '上次' }] as LifeDesignSession['messages'];
+  const session = withMessage({ ...createSession(), messages }, { role: 'user', content: '接着说' });
+  expect(session.messages.map(({ content }) => content)).toEqual(['上次', '接着说']);
+});

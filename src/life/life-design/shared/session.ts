@@ -23,8 +23,8 @@ export const newMessageId = (now: Ms = Date.now()): string => `ldm_${now}_${rand
 export function withMessage(session: LifeDesignSession, said: Said, now: Ms = Date.now()): LifeDesignSession {
   const message: LifeDesignMessage = { id: newMessageId(now), ...said, ts: now };
   const before = recordsOf<LifeDesignMessage>(session.messages);
-  const isKnown = before.some(({ id }) => id === said.id);
-  const messages = isKnown ? before.map((known) => (known.id === said.id ? message : known)) : [...before, message];
+  const isKnown = before.some(({ id }) => id === message.id);
+  const messages = isKnown ? before.map((known) => (known.id === message.id ? message : known)) : [...before, message];
   return { ...session, updatedAt: now, messages };
 }
 

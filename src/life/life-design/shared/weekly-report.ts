@@ -1,4 +1,5 @@
 import { addDays, localDateStr, mondayOf } from '../../../base/data/shared/dates';
+import { cutText } from '../../../base/data/shared/text';
 import type { UserRecords } from '../../../chat/context/shared/user-records';
 import type { DataArea, Ms, TransactionRecord } from '../../../shell/store/shared/records';
 import { moneyOf } from '../../accounting/shared/money';
@@ -32,6 +33,8 @@ const REQUEST = `以下是用户本周所有数据，请生成一份简洁的周
 4. 便利贴灵感提炼
 5. 下周建议`;
 
+/** Of a note without a title. */
+const NOTE_LENGTH = 50;
 /** A zero would be told as one. */
 const UNSEEN = '用户没有让你看，周报里不用提，也别当成没有';
 
@@ -68,7 +71,10 @@ export function weeklyReportRequest(records: UserRecords): string | null {
     ]),
     '',
     '【便利贴】',
-    ...seen('stickynotes', '便利贴', [`新增 ${notes.length} 张便利贴`, ...notes.map(({ title }) => `- ${title}`)]),
+    ...seen('stickynotes', '便利贴', [
+      `新增 ${notes.length} 张便利贴`,
+      ...notes.map(({ title, content }) => `- ${title || cutText(content, NOTE_LENGTH)}`),
+    ]),
   ].join('\n');
 }
 

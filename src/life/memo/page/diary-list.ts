@@ -1,5 +1,6 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { storedPart } from '../../../base/data/shared/day-names';
 import { byId } from '../../../base/dom/page/elements';
 import { onTyped } from '../../../base/dom/page/fields';
 import { PagedList } from '../../../base/dom/page/paged-list';
@@ -11,6 +12,7 @@ import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { Motion } from '../../../shell/ui/page/motion/motion';
 import { showToast } from '../../../shell/ui/page/toast';
 import { moodEmojis } from '../../calendar/shared/moods';
+import { searchedTexts } from '../shared/diaries';
 import { diaryCard, listenToCards } from './diary-card';
 import { openDiaryEditModal } from './diary-editor';
 import { getDiaries, getUserDiaries, removeDiaries } from './diary-records';
@@ -26,8 +28,13 @@ let pages: PagedList | undefined;
 
 type Written = Pick<DiaryRecord, 'date' | 'content'>;
 
-const holds = ({ content, date }: Written, wanted: string): boolean =>
-  content.toLowerCase().includes(wanted) || date.includes(wanted);
+/** Also the day, as it is stored or as pages write it. */
+function holds(diary: Written, wanted: string): boolean {
+  const day = storedPart(wanted);
+  return (
+    searchedTexts(diary).some((text) => text.toLowerCase().includes(wanted)) || (!!day && diary.date.includes(day))
+  );
+}
 
 /** A search that would hide what was just written is over. */
 export function unhideDiary(diary: Written): void {

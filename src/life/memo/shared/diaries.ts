@@ -7,6 +7,10 @@ export function isPetDiary(diary: DiaryRecord): boolean {
   return diary.pet === true || String(diary.id).startsWith('petdiary_');
 }
 
+/** What a search looks through. The stars around bold words are part of no sentence. */
+export const searchedTexts = ({ content, date }: Pick<DiaryRecord, 'content' | 'date'>): string[] =>
+  content.includes('**') ? [content, content.replaceAll('**', ''), date] : [content, date];
+
 interface WrittenDiary {
   diaries: DiaryRecord[];
   diary: DiaryRecord;
