@@ -31,6 +31,19 @@ const button = (): HTMLButtonElement => document.querySelector('#diary-ai-draft-
 const click = (id: string): void => document.getElementById(id)!.click();
 const answer = (content: string): Response => Response.json({ choices: [{ message: { content } }] });
 
+/** The model answers when the test says so. */
+async function beginDraft(): Promise<{ drafting: Promise<void>; finish: (text: string) => void }> {
+  let give = (_response: Response): void => {};
+  request.mockReturnValue(
+    new Promise((resolve) => {
+      give = resolve;
+    }),
+  );
+  const drafting = handleAiDiaryDraft();
+  await vi.waitFor(() => expect(request).toHaveBeenCalled());
+  return { drafting, finish: (text) => give(answer(text)) };
+}
+
 beforeAll(() => {
   for (const feature of ['life/memo', 'shell/ui']) {
     const markup = readFileSync(join(import.meta.dirname, '../../..', feature, 'page/page.html'), 'utf8');
@@ -70,17 +83,10 @@ test('the draft of a day with a summary takes the place of the empty text, once 
 });
 
 test('a day chosen while the model writes keeps its text, unless the user says otherwise', async () => {
-  let finish = (_response: Response): void => {};
-  request.mockReturnValue(
-    new Promise((resolve) => {
-      finish = resolve;
-    }),
-  );
-  const drafting = handleAiDiaryDraft();
-  await vi.waitFor(() => expect(request).toHaveBeenCalled());
+  const { drafting, finish } = await beginDraft();
   expect(button().textContent).toBe('生成中…');
   openDiaryEditModal({ id: 'diary_2_2', date: '2025-06-01', content: '儿童节', timestamp: 2 });
-  finish(answer('三号的草稿'));
+  finish('三号的草稿');
   await vi.waitFor(() => expect(document.querySelector('#confirm-modal.show')).not.toBeNull());
   click('confirm-cancel');
   await drafting;
@@ -98,17 +104,10 @@ test.each(['2025-06-03', '2025-06-02'])(
     day.value = date;
     day.dispatchEvent(new Event('change'));
     await vi.waitFor(() => expect(button().disabled).toBe(false));
-    let finish = (_response: Response): void => {};
-    request.mockReturnValue(
-      new Promise((resolve) => {
-        finish = resolve;
-      }),
-    );
-    const drafting = handleAiDiaryDraft();
-    await vi.waitFor(() => expect(request).toHaveBeenCalled());
+    const { drafting, finish } = await beginDraft();
     click('diary-cancel-btn');
     await vi.waitFor(() => expect(document.querySelector('#diary-edit-modal.show')).toBeNull());
-    finish(answer('今天写了论文。'));
+    finish('今天写了论文。');
     await vi.waitFor(() => expect(document.querySelector('#confirm-modal.show')).not.toBeNull());
     click('confirm-ok');
     await drafting;
@@ -118,16 +117,9 @@ test.each(['2025-06-03', '2025-06-02'])(
 );
 
 test('who goes on to another page without an answer keeps the draft', async () => {
-  let finish = (_response: Response): void => {};
-  request.mockReturnValue(
-    new Promise((resolve) => {
-      finish = resolve;
-    }),
-  );
-  const drafting = handleAiDiaryDraft();
-  await vi.waitFor(() => expect(request).toHaveBeenCalled());
+  const { drafting, finish } = await beginDraft();
   document.getElementById('diary-text')!.textContent = '自己写的';
-  finish(answer('今天写了论文。'));
+  finish('今天写了论文。');
   const question = (): string | null | undefined => document.querySelector('#confirm-modal.show')?.textContent;
   await vi.waitFor(() => expect(question()).toContain('编辑区的内容已经变了'));
   dismissAll();
