@@ -1,4 +1,4 @@
-import { copyFileSync, mkdirSync, mkdtempSync } from 'node:fs';
+import { copyFileSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -65,6 +65,11 @@ test('music plays from the user’s folder, lends itself to focus and rest, and 
   for (let times = 0; times < 3; times++) await page.click('#bgm-panel [title="上一首"]');
   await reads('听雨.mp3', true, 0.5);
   await expect.poll(() => stored('bgmSettings')).toEqual({ autoPlay: true, volume: 0.5, currentIndex: 4 });
+  // Gone from the folder, it makes way for the next one.
+  rmSync(join(userData, 'bgm/听雨.mp3'));
+  for (let times = 0; times < 2; times++) await page.click('#navbar-bgm-btn');
+  await reads('00.mp3', true, 0.5);
+  expect(await page.textContent('#bgm-panel .active .grow')).toBe('00');
   expect(errors).toEqual([]);
 
   // Beside the music folder lie the diaries.

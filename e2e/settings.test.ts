@@ -77,6 +77,8 @@ test('the search lands on a setting, a city is chosen, and a failed copy is told
   await page.evaluate(() => {
     location.hash = '#settings/nowhere';
   });
+  await field.fill('MBTI');
+  expect(await page.locator('.ss-label').allTextContents()).toEqual(['MBTI']);
   await field.fill('没有这个');
   await page.click('.settings-search-try-chip:has-text("备份")');
   await field.press('ArrowDown');

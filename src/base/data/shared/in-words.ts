@@ -7,6 +7,7 @@ export const DISK_WORDS: Readonly<Record<string, string>> = {
   EROFS: '磁盘是只读的',
   EBUSY: '文件正被其他程序占用',
   EISDIR: '它的位置上有一个同名的文件夹',
+  EEXIST: '它的位置上有一个同名的文件',
   ENOENT: '找不到这个文件或文件夹',
   ENAMETOOLONG: '名字太长了',
   ENOTDIR: '路径里有一级是文件，不是文件夹',

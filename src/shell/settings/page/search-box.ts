@@ -54,7 +54,16 @@ function entries(): SearchEntry[] {
   return [...known, ...titles];
 }
 
-const find = (query: string): SearchResult[] => searchSettings(entries(), query);
+function find(query: string): SearchResult[] {
+  const found = searchSettings(entries(), query);
+  // Of a setting that is found by its own name, the title of its row would be a second result.
+  const isRowOfOther = ({ entry }: SearchResult): boolean =>
+    entry.aliases.length === 0 && found.some((other) => other.entry !== entry && isIn(other.entry, entry));
+  return found.filter((result) => !isRowOfOther(result));
+}
+
+const isIn = (inner: SearchEntry, outer: SearchEntry): boolean =>
+  inner.id !== outer.id && byId(outer.id)!.contains(byId(inner.id));
 
 function search(): void {
   const query = input.value.trim();

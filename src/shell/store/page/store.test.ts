@@ -113,7 +113,7 @@ describe('saving', () => {
     stop();
     expect(names).toEqual(['新名字', '小满']);
     expect([Store.load('userName'), Store.load('sfxHintShown', 'default')]).toEqual(['小满', 'default']);
-    expect(showToast.mock.calls).toEqual([['数据保存到磁盘失败：磁盘空间不足', 'error']]);
+    expect(showToast.mock.calls).toEqual([['数据保存到磁盘失败：磁盘空间不足', 'error', 5000]]);
   });
 });
 

@@ -70,7 +70,8 @@ function showDiskError(error: unknown): void {
   setTimeout(() => {
     errorNoticeShown = false;
   }, ERROR_NOTICE_PAUSE_MS);
-  modules.showToast?.(`数据保存到磁盘失败：${diskReason(error)}`, 'error');
+  // It stands there until the next failure is told.
+  modules.showToast?.(`数据保存到磁盘失败：${diskReason(error)}`, 'error', ERROR_NOTICE_PAUSE_MS);
 }
 
 async function invalidate(key: string): Written {

@@ -58,9 +58,18 @@ async function listTracks(): Promise<void> {
     if (place >= 0) return place;
     return index < files.length ? index : 0;
   };
+  const isGone = tracks[loaded] !== undefined && !files.includes(tracks[loaded].file);
   loaded = placeOf(loaded);
   change({ currentIndex: placeOf(settings.currentIndex) });
   tracks = files.map((file) => ({ file, title: file.replace(/\.mp3$/i, '') }));
+  if (isGone && !borrow) goOnWith(settings.currentIndex);
+}
+
+/** The track that plays was removed from the folder. */
+function goOnWith(index: number): void {
+  const wasPlaying = !audio.paused;
+  load(index);
+  if (wasPlaying && tracks[index]) start();
 }
 
 function load(index: number, volume = settings.volume): void {
