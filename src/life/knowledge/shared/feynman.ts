@@ -8,8 +8,8 @@ const GOOD = 80;
 const FAIR = 40;
 /** As models write it: in quotes, as "85/100", with Chinese signs, beside a comment. "0-100" is the form, no score. */
 const SCORE = /\{[^{}]*feynmanScore[^\w{}]*(?!0\.)(\d{1,3})(?!\d|\s*[-–~～至])[^{}]*\}/g;
-/** As the conversation shows it, which models imitate the next time. */
-const IN_WORDS = /^\P{L}*得分：\s*(\d{1,3})(?:\s*分|\s*\/\s*100)?[^\p{L}\d]*$/gmu;
+/** As the conversation shows it, which models imitate the next time, or without the brackets. */
+const IN_WORDS = /^\P{L}*(?:得分|feynmanScore)[^\p{L}\d]+(\d{1,3})(?:\s*分|\s*\/\s*100)?[^\p{L}\d]*$/gmu;
 
 export type Grade = 'great' | 'plain' | 'weak';
 

@@ -19,7 +19,10 @@ test.each<[string, number | null]>([
   ['讲得不错', null],
   ['{"comment": "讲透了", "feynmanScore": 85}', 85],
   ['**得分：90**', 90],
+  ['**得分**: 90/100', 90],
+  ['"feynmanScore": 90', 90],
   ['得分：0-100', null],
+  ['feynmanScore: 0-100', null],
   ['上次得分：60，这次好多了', null],
 ])('the score in %s', (reply, score) => {
   expect(parseFeynmanScore(reply)).toBe(score);

@@ -5,7 +5,7 @@ import { keep } from '../../../shell/store/page/keep';
 import type { LifeDesignSession } from '../../../shell/store/shared/records';
 import { bubbleOf } from '../../../shell/ui/page/conversation/message';
 import { showToast } from '../../../shell/ui/page/toast';
-import { BLUEPRINT_CHAPTERS, chapterText } from '../shared/chapters';
+import { BLUEPRINT_CHAPTERS, chapterText, withoutHeading } from '../shared/chapters';
 import { chapterPrompt, chapterSystemPrompt } from '../shared/prompts';
 import { buildDigest, missingChapters, writtenChapters } from '../shared/session';
 import { chat, modelConfig } from './chat';
@@ -148,13 +148,13 @@ class BlueprintRun {
       [{ role: 'user', content: chapterPrompt(digest, index) }],
       chapterSystemPrompt(chat.buildToneInstructions(persona), taught),
       (_piece, soFar) => {
-        const text = visibleText(soFar);
+        const text = withoutHeading(index, visibleText(soFar));
         this.soFar = text && headed(index, text);
         this.chapter?.update(this.soFar);
       },
       { controller: this.controller, maxTokens: CHAPTER_MAX_TOKENS },
     );
-    const { text } = chat.parseReply(withEnds(raw));
+    const text = withoutHeading(index, chat.parseReply(withEnds(raw)).text);
     // Once stored it would never be written again.
     if (!text) throw new Error('模型没有写出内容');
     return text;

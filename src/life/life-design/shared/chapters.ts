@@ -70,6 +70,14 @@ export const BLUEPRINT_CHAPTERS: readonly ChapterPlan[] = [
 export const chapterText = ({ index, title, content }: BlueprintChapter): string =>
   `## ${index + 1}. ${title}\n\n${content ?? ''}`;
 
+/** Of a chapter as the model writes it: it likes to begin with the heading that is there already. */
+export function withoutHeading(index: number, text: string): string {
+  const [first = '', ...rest] = text.trimStart().split('\n');
+  const words = first.replace(/第.{1,2}章/, '').replace(/\P{L}/gu, '');
+  const isHeading = words === BLUEPRINT_CHAPTERS[index]!.title && !/[。！？…]\s*$/.test(first);
+  return isHeading ? rest.join('\n').trimStart() : text;
+}
+
 export function createBlueprintRecord(
   chapters: readonly BlueprintChapter[],
   now: Ms = Date.now(),

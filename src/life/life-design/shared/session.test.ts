@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest';
 import type { LifeDesignSession } from '../../../shell/store/shared/records';
-import { BLUEPRINT_CHAPTERS, blueprintFileName, blueprintToMarkdown, createBlueprintRecord } from './chapters';
+import {
+  BLUEPRINT_CHAPTERS,
+  blueprintFileName,
+  blueprintToMarkdown,
+  createBlueprintRecord,
+  withoutHeading,
+} from './chapters';
 import { turnMessages, welcomeBack } from './prompts';
 import {
   asksToGoOn,
@@ -79,4 +85,13 @@ test('what is said takes the place of nothing, also where earlier messages have 
   const messages = [{ role: 'assistant', content: '上次' }] as LifeDesignSession['messages'];
   const session = withMessage({ ...createSession(), messages }, { role: 'user', content: '接着说' });
   expect(session.messages.map(({ content }) => content)).toEqual(['上次', '接着说']);
+});
+
+test.each([
+  ['## 1. 你在这里\n\n正文', '正文'],
+  ['**第一章：「你在这里」**\n正文', '正文'],
+  ['你在这里。\n\n正文', '你在这里。\n\n正文'],
+  ['### 健康\n正文', '### 健康\n正文'],
+])('a chapter has its heading once: %s', (text, content) => {
+  expect(withoutHeading(0, text)).toBe(content);
 });
