@@ -103,6 +103,16 @@ test('what an import has spoilt is left out or read as it comes nearest, and not
   ).toEqual([3, 1, 1, 1]);
 });
 
+test.each([
+  [{ type: 'image' }, 'image'],
+  [{ content: '买菜' }, 'text'],
+  [{ type: 'toString', content: '买菜' }, 'text'],
+  [{ type: 'photo', content: `wmasset://${'a1'.repeat(32)}.png` }, 'image'],
+  [{ type: 'folder', files: [{ path: '/home/min/票.pdf' }] }, 'file'],
+])('an imported card %j becomes one of type %s', (card, type) => {
+  expect(readProjects([{ id: 'p', nodes: [{ id: 'a', ...card }] }], 9).projects[0]!.nodes).toMatchObject([{ type }]);
+});
+
 test('what lies out of reach comes back, and of several with one id none can overwrite another', () => {
   const nodes = [{ id: 'a', title: '一', x: 1e300, width: -5 }, { id: 'b' }, { id: 'a', title: '二', y: 7 }];
   const project = { id: 'p', name: ' ', nodes, viewport: { x: 1e300, y: 0, zoom: 1 } };

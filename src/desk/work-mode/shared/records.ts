@@ -1,5 +1,5 @@
 import { newId, type Random, randomText } from '../../../base/data/shared/ids';
-import { isRecord, recordOf, recordsOf } from '../../../base/data/shared/objects';
+import { isRecord, type JsonRecord, recordOf, recordsOf } from '../../../base/data/shared/objects';
 import type { Port, wmConnection, wmNode, wmProject } from '../../../shell/store/shared/records/desk';
 import { isPicture } from './graph';
 
@@ -137,10 +137,18 @@ function withOwnIds<Item extends { id: string }>(items: Item[]): Item[] {
 const isMeasure = (value: unknown): value is number => Math.abs(value as number) <= FARTHEST && Number.isFinite(value);
 const isLength = (value: unknown): value is number => isMeasure(value) && value > 0;
 
+/** A type that nobody knows: what stands on the card tells what it is. */
+function readType({ type, content, files }: JsonRecord): wmNode['type'] {
+  if (typeof type === 'string' && Object.hasOwn(TYPE_META, type)) return type as wmNode['type'];
+  if (isPicture(String(content))) return 'image';
+  return Array.isArray(files) && files.length > 0 ? 'file' : 'text';
+}
+
 function readNode(node: unknown): wmNode[] {
   if (!isRecord(node)) return [];
   const { title, content, x, y, width, height, connections, files } = node;
   const values = {
+    type: readType(node),
     title: String(title ?? ''),
     content: String(content ?? ''),
     x: isMeasure(x) ? x : START.x,
