@@ -205,7 +205,7 @@ test('whatever a model writes ends within its limit, and the windows answer all 
   put('long.txt', `${'a'.repeat(60)}!`);
   put('broken.docx', 'PK\u0003\u0004 no document');
   const loops = [
-    call('run_workflow', { script: 'for (;;);', timeout: 500 }),
+    call('run_workflow', { script: 'for (;;);', timeout: 1000 }),
     call('run_workflow', { script: 'return typeof process + typeof require + typeof fetch', timeout: 5000 }),
     call('grep', { pattern: '^(a+)+$', path: '.' }),
     call('file_read', { file_path: 'broken.docx' }),
