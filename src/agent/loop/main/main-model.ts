@@ -82,7 +82,10 @@ export class MainModel {
     this.optional.max_tokens = WIDE_REPLY_TOKENS;
   }
 
-  /** The names of the calls are those of the tools. Rejects with words for the user, as `ContextTooLong` or `ContextUnfit` where another list may do. */
+  /**
+   * The names of the calls are those of the tools. Rejects with words for the user, as `ContextTooLong` or `ContextUnfit`
+   * where another list may do.
+   */
   async ask(messages: readonly ChatMessage[], tools: readonly ApiTool[], signal: AbortSignal): Promise<ModelReply> {
     const { sleep = (ms, until) => pause(ms, undefined, { signal: until }), events } = this.options;
     const silence = new ServiceSilence(events.onSilence);
