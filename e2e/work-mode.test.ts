@@ -343,7 +343,10 @@ test('thoughts are written one after the other without the mouse, and found agai
   expect(written.map((one) => [one.x - x, one.y - y])).toEqual([0, 144, 288, 432].map((below) => [0, below]));
 
   await page.keyboard.press('Control+f');
-  await page.keyboard.type('理由');
+  const pinyin = await page.context().newCDPSession(page);
+  await pinyin.send('Input.imeSetComposition', { text: 'li you', selectionStart: 6, selectionEnd: 6 });
+  expect(await page.locator('.wm-search-dim').count()).toBe(0);
+  await pinyin.send('Input.insertText', { text: '理由' });
   const found: (string | null)[] = [];
   for (let hit = 0; hit < 5; hit++) {
     const last = await page.textContent('.selected h3');

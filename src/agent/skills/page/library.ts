@@ -1,5 +1,6 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
+import { onTyped } from '../../../base/dom/page/fields';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import { notDone } from '../../../shell/bridge/shared/failures';
 import type { SkillRecord } from '../../../shell/bridge/shared/types';
@@ -19,7 +20,7 @@ let category: Category = '全部';
 let isExternalOpen = false;
 
 export function registerLibrary(): void {
-  byId('skill-modal-search')!.addEventListener('input', draw);
+  onTyped(byId('skill-modal-search')!, draw);
   onClick('agent-skills-open', openFolder);
   onClick('agent-skills-install', showInstallSkillModal);
   onClick('agent-skills-new', startCreateSkill);

@@ -1,4 +1,5 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
+import { onTyped } from '../../../base/dom/page/fields';
 import { isTyping, onEnter } from '../../../base/dom/page/keys';
 import { publish } from '../../../shell/modules/page/modules';
 import { whenRestored } from '../../../shell/recycle/page/trash';
@@ -170,7 +171,7 @@ function toggleSearch(): void {
 
 function bindSearch(): void {
   const field = byId('wm-search', HTMLInputElement)!;
-  field.addEventListener('input', () => search(field.value));
+  onTyped(field, () => search(field.value));
   field.addEventListener('keydown', (event) => {
     if (event.key !== 'Escape' || event.isComposing) return;
     event.stopPropagation();
