@@ -15,6 +15,7 @@ import type { RuleEngine } from '../../security/main/rules/rule-engine';
 import { auditRecord, getRulesSnapshot } from '../../security/main/security';
 import { t1k } from '../../security/shared/audit-text';
 import type { ToolContext } from '../../tools/main/context';
+import { fileNamer } from '../../tools/main/file-namer';
 import { fileWriteLock } from '../../tools/main/file-write-lock';
 import { jobList } from '../../tools/main/job-list';
 import type { AgentRuntimeOptions, Runtime } from '../../tools/main/runtime';
@@ -357,8 +358,12 @@ export class AgentRuntime implements Runtime {
     if (!taskId) return async () => {};
     const workDir = resolveRealPath(toolContext.workDir) ?? toolContext.workDir;
     const { asked, beside, free } = await namedFiles(args, workDir, guardFromContext(toolContext));
+    const isAsked = new Set(asked.map(({ path }) => path));
+    const isNamed = fileNamer(args, workDir);
+    const isMeant = async (path: string): Promise<boolean> => isAsked.has(path) || isNamed(path);
     const keep = async (targets: readonly TargetPath[], places: readonly string[]): Promise<() => Promise<void>> => {
-      const end = await this.noticed(fileHistoryOf(context).keepForNow(taskId, targets, places, signal));
+      const found = { free: places, isMeant };
+      const end = await this.noticed(fileHistoryOf(context).keepForNow(taskId, targets, found, signal));
       return () => this.tried(end());
     };
     if (!worksOn(toolName, args)) return keep([...asked, ...beside], free);

@@ -95,25 +95,31 @@ export class FileHistory {
   /**
    * Keeps what a program may change. What it gives is to be called at the program's end: then the history forgets what is as
    * it was, since a rewind must not take back what the user writes there later. `free`: places that go with a rewind if
-   * something stands there by then.
+   * something stands there by then. `isMeant`: whether the program has to do with a file.
    */
   async keepForNow(
     messageId: string,
     targets: readonly TargetPath[],
-    free: readonly string[],
+    { free, isMeant }: { free: readonly string[]; isMeant(path: string): Promise<boolean> },
     signal?: AbortSignal,
   ): Promise<() => Promise<void>> {
-    const files = this.find(messageId)?.trackedFileBackups ?? {};
+    const task = this.find(messageId);
+    const files = task?.trackedFileBackups ?? {};
     const fresh = pathsOf(targets).filter((path) => !Object.hasOwn(files, path));
     const before = await entriesAt(fresh, signal);
     await this.keep(messageId, targets, signal);
     return async () => {
       const now = await entriesAt([...fresh, ...free]);
-      const same = fresh.filter((path) => JSON.stringify(now.get(path)) === JSON.stringify(before.get(path)));
+      const isSame = (path: string): boolean => JSON.stringify(now.get(path)) === JSON.stringify(before.get(path));
+      const same = fresh.filter(isSame);
       for (const path of same) delete files[path];
+      const unsure: string[] = [];
+      for (const path of fresh)
+        if (now.get(path)!.kind === 'file' && !isSame(path) && !(await isMeant(path))) unsure.push(path);
+      if (task && unsure.length > 0) task.unsure = [...(task.unsure ?? []), ...unsure];
       const made = free.filter((path) => now.get(path)!.kind !== 'missing' && !Object.hasOwn(files, path));
       for (const path of made) files[path] = { at: this.now().getTime(), missing: true };
-      if (same.length + made.length > 0) await this.write([files]);
+      if (same.length + made.length + unsure.length > 0) await this.write([files]);
     };
   }
 
@@ -134,10 +140,14 @@ export class FileHistory {
   }
 
   /** What a rewind to before this task can't undo. */
-  othersSince(messageId: string): { lost: string[]; left: string[] } {
+  othersSince(messageId: string): { lost: string[]; left: string[]; unsure: string[] } {
     const tasks = this.since(messageId);
-    const all = (name: 'lost' | 'left'): string[] => [...new Set(tasks.flatMap((task) => task[name] ?? []))];
-    return { lost: all('lost'), left: all('left').filter((path) => statsOf(path) !== null) };
+    const all = (name: 'lost' | 'left' | 'unsure'): string[] => [...new Set(tasks.flatMap((task) => task[name] ?? []))];
+    return {
+      lost: all('lost'),
+      left: all('left').filter((path) => statsOf(path) !== null),
+      unsure: all('unsure'),
+    };
   }
 
   /** What a rewind to before this task touches; null when nobody knows the task. */

@@ -99,6 +99,8 @@ test.skipIf(process.platform === 'win32')('what it changes besides is named, and
   expect(result).toMatchObject({
     success: true,
     filesChanged: [expect.stringMatching(/package\.json$/)],
+    // The user may have written it meanwhile.
+    replaced: expect.stringMatching(/^package\.json 是命令运行时变的/),
     notUndone: '命令还改过 note.md，当时没有副本，恢复不了；命令新建的 out.md 还留着',
   });
   expect(now).toMatchObject({ 'docs/note.md': 'new', 'package.json': '{}' });

@@ -56,7 +56,7 @@ async function rewindLocked(
   await fileWriteLock.acquire(paths, holder);
   try {
     const history = fileHistoryOf(context);
-    const { lost, left } = history.othersSince(messageId);
+    const { lost, left, unsure } = history.othersSince(messageId);
     const newer = await changedSince(answeredAt, paths);
     const { changed, failures } = await history.rewind(messageId, {
       backUp: (path) => hasBackup(context, path),
@@ -70,7 +70,10 @@ async function rewindLocked(
       ...(error && { error }),
       filesChanged: changed,
       ...notUndone(lost, left),
-      ...replaced(changed.filter((path) => newer.has(path))),
+      ...replaced(
+        changed.filter((path) => newer.has(path)),
+        changed.filter((path) => !newer.has(path) && unsure.includes(path)),
+      ),
     };
   } finally {
     fileWriteLock.releaseAll(holder);
@@ -97,9 +100,16 @@ function named(paths: readonly string[]): string {
   return names.slice(0, MAX_SHOWN).join('、') + (names.length > MAX_SHOWN ? ` 等 ${names.length} 个文件` : '');
 }
 
-/** What the user has written since the task is a copy now. */
-const replaced = (paths: readonly string[]): { replaced?: string } =>
-  paths.length > 0 ? { replaced: `${named(paths)} 后来还改过，改过的那一版留在「设置 → 文件备份」或系统回收站里` } : {};
+const COPY = '那一版留在「设置 → 文件备份」或系统回收站里';
+
+/** What the user has written since the task, or maybe while its programs ran, is a copy now. */
+function replaced(newer: readonly string[], unsure: readonly string[]): { replaced?: string } {
+  const parts = [
+    newer.length > 0 && `${named(newer)} 后来还改过，改过的${COPY}`,
+    unsure.length > 0 && `${named(unsure)} 是命令运行时变的，也可能是你自己改的，恢复前的${COPY}`,
+  ].filter(Boolean);
+  return parts.length > 0 ? { replaced: parts.join('；') } : {};
+}
 
 /** What programs have done besides, in words for the user. */
 function notUndone(lost: readonly string[], left: readonly string[]): { notUndone?: string } {
