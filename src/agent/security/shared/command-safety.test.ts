@@ -153,6 +153,16 @@ cp a.txt "$X"
 echo x > $(echo ~)/.profile
 false && A=src; cp a.txt $A/x
 cd "$X" && cp a.txt b.txt
+caffeinate -i rm -r dist
+uv run twine upload dist/x.whl
+uvx --from twine twine upload dist/x.whl
+conda run -n x rm a.txt
+cross-env A=1 npm publish
+flock /tmp/l git push
+mise exec -- uv --quiet run git push -f
+uv run python -c "import shutil; shutil.rmtree('build')"
+curl -O https://a.example/x.py && uv run x.py
+hyperfine 'rm a.txt'
 npx rimraf dist
 pnpm dlx rimraf dist
 npm exec -- rimraf dist
@@ -264,6 +274,11 @@ sort a | awk '{print}' -
 V=$(curl -s x | python3 -c "print(1)"); echo $V
 python3 count.py "$(curl -s x)"
 npm install -D rimraf
+uv run server.py rm
+uv run --with x pytest -k rm
+poetry run python count.py
+caffeinate -i npm test
+nodemon server.js
 python3 a.py && grep -rn rmtree src
 docker run --rm -v data:/x busybox ls
 docker compose down

@@ -3,7 +3,7 @@ import { ASSIGNMENT, normalizeProgramName } from './command-safety';
 import { placeOfAction } from './general-options';
 import { type Environment, parseSettledLine } from './settled-line';
 import { hasSubstitution, holdsCommands, isShell, type ShellCommand } from './shell-line';
-import { type StartedProgram, startedPrograms } from './started-programs';
+import { allStartedPrograms, type StartedProgram, startedPrograms } from './started-programs';
 
 /** A command of a line, at whatever depth. */
 export interface CommandWithin {
@@ -70,11 +70,11 @@ function placesFor(at: number, commands: readonly ShellCommand[], folders: reado
  * How rules may name a command: as it starts each of its programs, without their paths, and without the options that stand
  * before what they are to do.
  */
-export function formsOf({ command, started }: CommandWithin): string[] {
+export function formsOf({ command }: CommandWithin): string[] {
   const all = command.words.filter(({ redirect }) => !redirect).map(({ text }) => text);
   const first = all.findIndex((text) => !ASSIGNMENT.test(text));
   const whole = [normalizeProgramName(all[first]), ...all.slice(first + 1)].join(' ');
-  const forms = started.flatMap(({ name, words }) => {
+  const forms = allStartedPrograms(command).flatMap(({ name, words }) => {
     const texts = words.map(({ text }) => text);
     return [texts, texts.slice(placeOfAction(texts))].map((rest) => [name, ...rest].join(' '));
   });

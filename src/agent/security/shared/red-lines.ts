@@ -7,7 +7,7 @@ import { DELETING, nameSet } from './program-words';
 import { INTERPRETERS } from './scripts-written';
 import { type Environment, isOpen, parseSettledLine } from './settled-line';
 import { hasSubstitution, isShell, type ShellCommand, type ShellWord } from './shell-line';
-import { STARTERS, type StartedProgram, startedPrograms } from './started-programs';
+import { allStartedPrograms, STARTERS, type StartedProgram, startedPrograms } from './started-programs';
 
 const ELEVATES = nameSet('sudo doas su pkexec run0 runas gsudo');
 /** They run a text of PowerShell, most often one that was just downloaded. */
@@ -62,7 +62,7 @@ export function isRedLineCommand(command: string, platform = 'linux', env: Envir
   const line = parseSettledLine(command, platform, env);
   const { commands, understood, text } = line;
   if (line.isTooLong) return true;
-  const started = commands.flatMap(startedPrograms);
+  const started = commands.flatMap(allStartedPrograms);
   if (started.some((program) => runsUnknown(program, platform) || sendsUnknown(program, platform))) return true;
   if (pathsOfLine(line, platform, env).some((path) => path.isOpen && path.operation !== 'read')) return true;
   if (commands.some((part, at) => commands[at - 1]?.end === '|' && runsInput(part))) return true;
@@ -89,11 +89,24 @@ function isRed({ words }: ShellCommand, platform: string, env: Environment): boo
     (name === 'git' && texts.includes('foreach')) ||
     (/^(?:docker|podman|docker-compose|kubectl|oc)$/.test(name) && /^(?:exec|run)$/m.test(texts.join('\n'))) ||
     (/^(?:npm|pnpm|yarn|bun)$/.test(name) && /^(?:exec|dlx|x)$/.test(texts[first + 1] ?? ''));
-  if (!startsOthers) return isRedCall(texts, first);
+  if (!startsOthers)
+    return (
+      isRedCall(texts, first) ||
+      allStartedPrograms({ words })
+        .slice(1)
+        .some((inner) => isRedProgram(inner, platform, env))
+    );
   return (
     texts.some((text, at) => isRedCall(texts, at) || text === '-delete') ||
     texts.some((text) => /\s/.test(text) && isRedLineCommand(text, platform, env))
   );
+}
+
+/** Whether a program that another one starts is a red line. Some get it as a text. */
+function isRedProgram({ program: { text }, words }: StartedProgram, platform: string, env: Environment): boolean {
+  return /\s/.test(text)
+    ? isRedLineCommand(text, platform, env)
+    : isRedCall([text, ...words.map((word) => word.text)], 0);
 }
 
 /** Whether what is piped into a command is run. */
@@ -136,7 +149,7 @@ function runsDownload(commands: readonly ShellCommand[]): boolean {
   const nameOf = (text = ''): string => text.replace(/[?#].*$/s, '').replace(/^.*[\\/=]/s, '');
   const got = new Set<string>();
   return commands.some((command) => {
-    const started = startedPrograms(command);
+    const started = allStartedPrograms(command);
     if (started.some(({ name }) => DOWNLOADS.test(name))) for (const { text } of command.words) got.add(nameOf(text));
     return started.some(({ name, program, words }) => {
       const runsFile = isShell(name) || INTERPRETERS.test(name) || /^(?:source|\.)$/.test(name);

@@ -1,4 +1,5 @@
 import { ASSIGNMENT, normalizeProgramName, WRAPPERS } from './command-safety';
+import { placeOfAction } from './general-options';
 import type { ShellCommand, ShellWord } from './shell-line';
 
 /** A program that a command starts, with the words behind it up to the next one. */
@@ -29,7 +30,7 @@ export const STARTERS: ReadonlyMap<string, RegExp> = new Map([
 export const EXECUTES = /^(?:-exec(?:dir)?|-ok(?:dir)?|-[xX]|--exec(?:-batch)?)$/;
 
 /** The first program of a command, and those behind `env`, `xargs`, `find -exec` and their like. */
-export function startedPrograms({ words }: ShellCommand): StartedProgram[] {
+export function startedPrograms({ words }: Pick<ShellCommand, 'words'>): StartedProgram[] {
   const given = words.filter(({ redirect }) => !redirect);
   const places = placesIn(given);
   return places.map((place, i) => {
@@ -57,4 +58,47 @@ function placesIn(words: readonly ShellWord[]): number[] {
     if (name === 'timeout') at++;
   }
   return places;
+}
+
+/** They start the program that stands behind them, or behind a word of their own. */
+const RUNS_OTHERS = new RegExp(
+  '^(?:(?:npx|bunx|pnpx|uvx|cross-env|dotenv|caffeinate|unbuffer|strace|valgrind|flock|unshare|systemd-run|arch|chroot|taskset|' +
+    'xvfb-run|coproc|gtimeout|gtime|hyperfine|entr|watchexec|nodemon)|' +
+    '(?:uv|poetry|pipenv|conda|mamba|pdm|hatch|rye|pipx|op|doppler) run|' +
+    '(?:bundle|npm|pnpm|yarn|bun|direnv|mise|asdf) (?:exec|x|dlx))(?: |$)',
+);
+/** Their first word is a file, a folder or a number. */
+const TAKES_WORD = /^(?:flock|chroot|taskset|gtimeout|direnv)$/;
+
+export function runsOthers({ name, words }: StartedProgram): boolean {
+  const texts = words.map(({ text }) => text);
+  return RUNS_OTHERS.test(`${name} ${texts[placeOfAction(texts)]}`);
+}
+
+const MAX_PROGRAMS = 50;
+
+/** Also those behind programs whose options nobody knows. */
+export function allStartedPrograms(command: Pick<ShellCommand, 'words'>): StartedProgram[] {
+  const all = startedPrograms(command);
+  const known = new Set(all.map(({ program }) => program));
+  for (const outer of all) {
+    if (!runsOthers(outer) || all.length > MAX_PROGRAMS) continue;
+    const behind = placesBehind(outer).flatMap((at) => startedPrograms({ words: outer.words.slice(at) }));
+    for (const inner of behind) {
+      if (!known.has(inner.program)) all.push(inner);
+      known.add(inner.program);
+    }
+  }
+  return all;
+}
+
+/** Where the program may stand: what follows an option is its value, or the program already. */
+function placesBehind({ name, words }: StartedProgram): number[] {
+  const isOption = (text = ''): boolean => /^-[^=]+$/.test(text) && text !== '--';
+  const own = Number(!RUNS_OTHERS.test(name)) + Number(TAKES_WORD.test(name));
+  const places = words
+    .flatMap(({ text }, at) => (text.startsWith('-') || ASSIGNMENT.test(text) ? [] : [at]))
+    .slice(own);
+  const sure = places.findIndex((at) => !isOption(words[at - 1]?.text));
+  return sure < 0 ? places : places.slice(0, sure + 1);
 }

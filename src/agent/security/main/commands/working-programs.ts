@@ -2,7 +2,7 @@ import { normalizeProgramName } from '../../shared/command-safety';
 import { placeOfAction } from '../../shared/general-options';
 import { nameSet } from '../../shared/program-words';
 import type { ShellWord } from '../../shared/shell-line';
-import type { StartedProgram } from '../../shared/started-programs';
+import { runsOthers, type StartedProgram } from '../../shared/started-programs';
 
 /**
  * What programs that do more than read do with files. Whoever isn't here counts as showing all that lies in the folder where
@@ -103,13 +103,10 @@ function reachOfGit(call: string): Reach {
   return GIT_WORKS.test(call) ? 'names' : 'around';
 }
 
-/** They start the program that stands behind them, or behind a word of their own. */
-const RUNS_OTHERS =
-  /^(?:(?:npx|bunx|pnpx|cross-env|dotenv|caffeinate|unbuffer|strace|valgrind|flock|unshare|systemd-run)|(?:uv|poetry|pipenv|conda|mamba|pdm|hatch|rye) run|(?:bundle|npm|pnpm|yarn|bun|direnv|mise|asdf) (?:exec|x|dlx))(?: |$)/;
-
 /** The program that another one starts, where it is one that shows files. */
-export function startedBy({ name, words }: StartedProgram, isReader: (name: string) => boolean): StartedProgram | null {
-  if (!RUNS_OTHERS.test(`${name} ${words[0]?.text}`)) return null;
+export function startedBy(program: StartedProgram, isReader: (name: string) => boolean): StartedProgram | null {
+  if (!runsOthers(program)) return null;
+  const { words } = program;
   const at = words.findIndex(
     ({ text }) => /^\w/.test(text) && (isReader(text) || PASSES_ON.has(text) || OPENS_GIVEN.has(text)),
   );

@@ -140,6 +140,19 @@ test('an allow counts for a line only when it allows every part of it', () => {
   expect(engine('command', rule('*', 'allow')).evaluateCommand('a; b > c')?.action).toBe('allow');
 });
 
+test('a refusal also holds behind a program that starts others, and not for the words of that one', () => {
+  const rules = engine('command', rule('uv*', 'allow'), rule('rm*', 'deny'));
+  const lines = [
+    'caffeinate -i rm a',
+    'conda run -n x rm a',
+    'flock /tmp/l /bin/rm a',
+    'hyperfine "rm a"',
+    'uv run rm a',
+  ];
+  expect(lines.filter((line) => rules.evaluateCommand(line, 'linux')?.action !== 'deny')).toEqual([]);
+  expect(rules.evaluateCommand('uv run server.py rm', 'linux')?.action).toBe('allow');
+});
+
 test('an address is judged by its host alone', () => {
   const rules = engine('network', rule('evil.com', 'deny'));
   const denied = ['https://u:p@A.Evil.com:8080/x', 'https://evil.com./', 'evil.com', 'x://y@evil.com:1:2/'];
