@@ -167,6 +167,36 @@ test.each([
   expect((await log.verify()).ok).toBe(true);
 });
 
+test.each(['', 'the first line'])(
+  'a manifest that lacks segments is told, and they are found again (left: %j)',
+  async (left) => {
+    await threeDays();
+    writeFileSync(path('segments.jsonl'), left && read('segments.jsonl').replace(/\n.*/s, '\n'));
+    const log = await open();
+    expect(log.start.tampered).toMatchObject({ reason: 'state-mismatch', subReason: 'state-no-segment' });
+    expect(await events(log)).toEqual(['audit.tamper-detected', ...[...'cba'].flatMap(twice)]);
+    expect((await open()).start.tampered).toBeNull();
+  },
+);
+
+test.each([
+  ['clearing', (log: AuditLog) => log.clear()],
+  ['pruning', (log: AuditLog) => log.prune({ retentionDays: 0 })],
+])('a process that ends while %s changes the files leaves no tampering behind', async (_, act) => {
+  await threeDays();
+  const log = await open();
+  // Nothing can take the place of a folder: it ends before the manifest is written.
+  renameSync(path('segments.jsonl'), path('before'));
+  mkdirSync(path('segments.jsonl'));
+  await expect(act(log)).rejects.toThrow();
+  rmSync(path('segments.jsonl'), { recursive: true });
+  renameSync(path('before'), path('segments.jsonl'));
+  const next = await open();
+  expect(next.start.tampered).toBeNull();
+  await next.append(event('d'));
+  expect((await (await open()).verify()).ok).toBe(true);
+});
+
 test('closed segments are read at the start only when they were changed since; the full check reads all', async () => {
   await threeDays();
   edit('audit-2026-06-01.jsonl', 'a.1', 'A.1');

@@ -63,8 +63,12 @@ export class LedgerFiles {
       return 'state-corrupt';
     }
     this.head = sequence === 0 ? GENESIS : { sequence, lastHash };
-    this.records = sequence === 0 ? [] : this.readManifest();
-    const isOpen = isSegmentName(currentSegment) && !this.records.some(({ segment }) => segment === currentSegment);
+    // A clearing may have ended before it came to the manifest.
+    if (sequence === 0) this.saveManifest([]);
+    this.records = this.readManifest();
+    const isListed = (name: unknown): boolean => this.records.some(({ segment }) => segment === name);
+    if (sequence > 0 && !closedSegments.every(isListed)) return 'state-no-segment';
+    const isOpen = isSegmentName(currentSegment) && !isListed(currentSegment);
     this.current = sequence > 0 && isOpen ? currentSegment : null;
     return this.current === null ? this.findOpened() : this.matchTail(this.current);
   }
@@ -120,7 +124,8 @@ export class LedgerFiles {
   rebuild({ records, current, accepted, end, aside }: RebuildPlan): string[] {
     if (current) this.keepLines(current, accepted);
     Object.assign(this, { records, current, head: end });
-    this.save();
+    this.saveManifest(records);
+    this.saveState();
     return this.setAside(aside);
   }
 
@@ -199,9 +204,10 @@ export class LedgerFiles {
     }
   }
 
+  /** For fewer segments than before: the state never names one that the manifest lacks. */
   save(): void {
-    this.saveManifest(this.records);
     this.saveState();
+    this.saveManifest(this.records);
   }
 
   private saveManifest(records: readonly SegmentRecord[]): void {
