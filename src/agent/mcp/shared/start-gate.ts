@@ -121,24 +121,31 @@ function codeFlags(program: string, args: string[]): string | null {
   const flags = ownValue(INLINE_EXEC_FLAGS, program) ?? ownValue(INLINE_EXEC_FLAGS, kind) ?? [];
   const hidden = ownValue(HIDDEN_CODE, kind) ?? ownValue(SHELL_CODE, kind);
   const found = args.find((argument) => isInlineExecArg(argument, flags) || hidden?.test(argument));
-  if (found === undefined) return null;
+  if (found === undefined)
+    return /^(?:bun|deno)$/.test(program) ? codeOfInner(args, args.findIndex(isInterpreter)) : null;
   return flags.length > 0 ? flags.join(' / ') : found;
 }
+
+/** Options of `npx` that stand for themselves. Behind any other comes its value, or the package already. */
+const STANDS_ALONE =
+  /^(?:-[ydqsf]+|--(?:yes|quiet|silent|verbose|force|offline|prefer-\w+|ignore-\w+|workspaces|no(?:-[\w-]+)?)?)$/;
 
 /** What follows the package's name is the server's own, unless the package is an interpreter. */
 function codeOfNpx(args: string[]): string | null {
   const takesNext = /^(-p|--package|--registry|--cache|--prefix|-w|--workspace)$/;
-  const name = args.findIndex((argument, at) => !argument.startsWith('-') && !takesNext.test(args[at - 1] ?? ''));
-  const own = name < 0 ? args : args.slice(0, name);
-  if (own.some((argument) => /^(-[a-z]*c|--call(=|$))/i.test(argument))) return '-c / --call';
-  return name >= 0 && isInterpreter(args[name]!) ? codeOfInner(args, name) : null;
+  const words = [...args.keys()].filter((at) => !args[at]!.startsWith('-') && !takesNext.test(args[at - 1] ?? ''));
+  const isSure = (at: number): boolean => !/^-[^=]*$/.test(args[at - 1] ?? '') || STANDS_ALONE.test(args[at - 1]!);
+  const name = words.find(isSure) ?? args.length;
+  if (args.slice(0, name).some((argument) => /^(-[a-z]*c|--call(=|$))/i.test(argument))) return '-c / --call';
+  const interpreter = words.find((at) => at <= name && isInterpreter(args[at]!));
+  return interpreter === undefined ? null : codeOfInner(args, interpreter);
 }
 
 const codeOfInner = (args: string[], at: number): string | null =>
   at < 0 ? null : codeFlags(packageName(args[at]!), args.slice(at + 1));
 
-/** "node" for "node@20". */
-const packageName = (word: string): string => normalizeCommandBase(word).replace(/(?<=.)@.*$/, '');
+/** "node" for "node@20" and "npm:node". */
+const packageName = (word: string): string => normalizeCommandBase(word).replace(/^npm:|(?<=.)@.*$/g, '');
 
 function isInterpreter(word: string): boolean {
   const program = packageName(word);

@@ -11,11 +11,14 @@ export function applyFilter(items: readonly unknown[], filter: JsonRecord): unkn
 type Test = (value: unknown, operand: unknown) => boolean;
 
 /** A list in a record fits by each of what it holds. */
-const isIn: Test = (value, operand) => Array.isArray(operand) && operand.some((each) => isSame(value, each));
-const isBetween: Test = (value, operand) =>
-  Array.isArray(operand) &&
-  isOrdered(value, operand[0], (a, b) => a >= b) &&
-  isOrdered(value, operand[1], (a, b) => a <= b);
+const isIn: Test = (value, operand) =>
+  (Array.isArray(operand) ? operand : [operand]).some((each) => isSame(value, each));
+
+const isBetween: Test = (value, operand) => {
+  if (!Array.isArray(operand) || operand.length !== 2) throw new Error('filter 里的 between 要写成 [最小, 最大]');
+  const [least, most] = operand;
+  return isOrdered(value, least, (a, b) => a >= b) && isOrdered(value, most, (a, b) => a <= b);
+};
 
 const OPERATORS: Readonly<Record<string, Test>> = {
   '>=': (value, operand) => isOrdered(value, operand, (a, b) => a >= b),

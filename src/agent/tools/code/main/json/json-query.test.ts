@@ -28,6 +28,8 @@ test.each<[object, number[]]>([
   [{ constructor: { '!=': null } }, []],
   [{ amount: { $gte: 100, lte: 110 } }, [4]],
   [{ amount: { between: [10, '30'] } }, [1, 2]],
+  [{ type: { in: '饭' } }, [1, 3]],
+  [{ type: { not_in: '饭' } }, [2, 4]],
   [{ amount: { '==': 120 } }, [3]],
   [{ amount: 120 }, [3]],
   [{ amount: '>= 100' }, [3, 4]],
@@ -102,6 +104,7 @@ test.each<[WrittenQuery, string]>([
   [{ filter: { amount: { regex: 1 } } }, 'filter 里不认识 "regex"。可以用：>=、'],
   [{ filter: { type: { constructor: 1 } } }, 'filter 里不认识 "constructor"'],
   [{ filter: { $or: [{ id: 1 }, { id: 2 }] } }, 'filter 不支持 "$or"'],
+  [{ filter: { amount: { between: { min: 1, max: 9 } } } }, 'between 要写成 [最小, 最大]'],
   [{ sort: { field: 'amount', order: 'down' } }, 'sort 里不认识 "down"'],
   [{ aggregate: { field: 'amount', by: 'type' } }, 'aggregate 里不认识 "by"'],
 ])('%j is refused', (query, reason) => {
