@@ -155,8 +155,20 @@ test('a question that comes by itself makes way for what is called for, and stan
   await page.click('#confirm-ok');
   await question.waitFor();
   await page.click('#confirm-cancel');
-  await page.waitForTimeout(1200);
-  expect(await open()).toEqual([]);
+  await expect.poll(open).toEqual([]);
+
+  // Nor does it cover what is being written.
+  await page.keyboard.press('Control+Shift+N');
+  await expect.poll(() => page.evaluate(() => document.activeElement?.id)).toBe('sticky-quick-input');
+  await page.keyboard.type('a');
+  app.main.bridge.broadcast('update-available', { version: '9.9.11', releaseDate: '', releaseNotes: '' });
+  await page.waitForTimeout(800);
+  expect(await open()).toEqual(['sticky-quick-modal']);
+  await page.keyboard.press('Backspace');
+  await page.keyboard.press('Escape');
+  await page.getByText('发现新版本 v9.9.11，是否下载更新？').waitFor();
+  await page.click('#confirm-cancel');
+  await expect.poll(open).toEqual([]);
 });
 
 test('a double click on what opens a dialog presses nothing in it', async () => {

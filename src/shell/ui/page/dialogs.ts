@@ -122,16 +122,18 @@ export const showConfirm = (message: string, title = ''): Promise<boolean> => as
 /** Before all else that is asked. */
 export const showQuestion = (message: string, title: string): Promise<boolean> => askIn('harmless', message, title);
 
+const isDialogOpen = (): boolean => document.querySelector('.modal.show') !== null;
+
 /**
- * For a question that comes by itself: whoever is at work goes on, and answers it when they turn to it. It never lies over
- * an open dialog, but waits until that is closed, also one that the user calls for meanwhile.
+ * For a question that comes by itself: whoever is at work goes on, and answers it when they turn to it. It doesn't cover
+ * what somebody is writing in a dialog, and makes way for what they call for until that is closed again.
  */
 export async function showUnasked(
   message: string,
   title: string,
   tone: 'loss' | 'harmless' = 'harmless',
 ): Promise<boolean> {
-  while (document.querySelector('.modal.show')) await pause(LOOK_EVERY_MS);
+  while (isWriting() && isDialogOpen()) await pause(LOOK_EVERY_MS);
   let isLeft = false;
   const answer = await ask(() => {
     fillConfirm(message, title, tone);
@@ -144,7 +146,8 @@ export async function showUnasked(
     });
   }, true);
   if (!isLeft) return answer;
-  await pause(LOOK_EVERY_MS);
+  do await pause(LOOK_EVERY_MS);
+  while (isDialogOpen());
   return showUnasked(message, title, tone);
 }
 
