@@ -41,6 +41,15 @@ test.each([
   ['你领取了小满的红包0.98元', 'income 0.98'],
   ['付款¥20.00未成功', 'not-payment'],
   ['会员将于3月12日自动扣款15元', 'not-payment'],
+  ['小王通过扫码向你付款20.00元', 'income 20'],
+  ['对方通过扫码付款，已到账20元', 'income 20'],
+  ['你向美团支付的25元已退款', 'income 25 美团'],
+  ['你已向李四付款20元，对方已收款', 'expense 20 李四'],
+  ['您向李四转账500元，预计2小时内到账', 'not-payment'],
+  ['零钱提现到账提醒 提现金额¥500.00', 'not-payment'],
+  ['收款到账25元，可提现到银行卡', 'income 25'],
+  ['张三向你发起收款50元', 'not-payment'],
+  ['转账成功，500元已到账对方银行卡', 'not-payment'],
 ])('%s: %s', (text, expected) => {
   expect(outcome(wechat(text))).toBe(expected);
 });

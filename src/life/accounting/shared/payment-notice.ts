@@ -47,17 +47,25 @@ const CHANNELS_BY_APP_NAME = new Map<string, Channel>([
   ['UnionPay', 'unionpay'],
 ]);
 
+/** What then arrives is no income: the user has sent it, or moves it from one pocket to the other. */
+const OWN_MONEY = [
+  String.raw`[你您][^，。,\s]*[向给](?![你您])[^，。,.\s的]{1,20}?(?:支付|付款|转账).*`,
+  '对方已?',
+  '提现[^，。]*',
+].join('|');
+const RECEIVED = '收款(?!方|人(?!民币)|码|账)|收钱|到账(?!对方)|转入|已存入|存入零钱|收到';
+
 /** The first that is found decides. */
 const DIRECTIONS = [
   // Notices of income often hold words of payment, too. Whom one pays is a 收款方.
-  ['income', /收款(?!方|人(?!民币)|码|账)|收钱|到账|转入|退款|退回|已存入|存入零钱|收到/],
+  ['income', new RegExp(`退款|退回|[向给][你您](?:支付|付款|转账)|(?<!${OWN_MONEY})(?:${RECEIVED})`)],
   // Not the bare "支付": "微信支付" and "支付宝" stand in notices that are no payment.
   ['expense', /已支付|支付成功|消费|支出|付款|扣款|花费|刷卡|转账给|已转账|转出/],
   // Who pays is often given one.
   ['income', /红包/],
 ] as const;
 /** It hasn't happened, or not yet. */
-const NOT_DONE = /失败|未成功|未完成|未支付|未付款|待支付|待付款|待收款|即将|将于/;
+const NOT_DONE = /失败|未成功|未完成|未支付|未付款|待支付|待付款|待收款|即将|将于|向[你您]发起/;
 
 /** The count before merged notifications, such as "[3条]". */
 const MERGED_PREFIX = /^[\s[（(]*\d+\s*条[\]）)]*\s*/;
