@@ -112,6 +112,17 @@ test('a smaller total finishes a goal silently, and takes nothing from what was 
   expect(celebrate).not.toHaveBeenCalled();
 });
 
+test.each([
+  ['字', '30000', 12_000, '万字', '3', 1.2],
+  ['小时', '10', 4, '分钟', '600', 240],
+  ['页', '300', 150, '章', '20', 10],
+  ['页', '300', 150, '节', '300', 150],
+])('a goal in %s, of %s with %s done, has in %s, of %s, %s done', (unit, total, done, newUnit, newTotal, completed) => {
+  const { id } = addGoal('三体', total, unit, '') as StudyGoal;
+  updateGoalProgress(id, done);
+  expect(editGoal(id, '三体', newTotal, newUnit, '')).toMatchObject({ completed, progressLog: [{ to: completed }] });
+});
+
 test('a deleted goal can come back', () => {
   const goal = goalOf(3);
   expect(deleteGoal(goal.id)).toBe(true);

@@ -7,7 +7,7 @@ import { discard } from '../../../shell/recycle/page/trash';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { Day, StudyGoal } from '../../../shell/store/shared/records';
-import { loggedProgress, withNumbers } from '../shared/goals';
+import { loggedProgress, recounted, withNumbers } from '../shared/goals';
 
 type NumberLike = number | string;
 
@@ -103,7 +103,7 @@ export function updateGoalSubtargets(id: string, daily: NumberLike, weekly: Numb
 }
 
 /**
- * Never writes the progress log, and finishing a goal by a smaller total isn't celebrated. What was reached beyond that
+ * Logs no progress, and finishing a goal by a smaller total isn't celebrated. What was reached beyond that
  * total counts again when it is put right.
  */
 export function editGoal(
@@ -114,9 +114,10 @@ export function editGoal(
   category: string,
   deadline?: Day | null,
 ): StudyGoal | false {
-  const old = findGoal(id);
+  const stored = findGoal(id);
   const fields = goalFields(title, total, unit, category, deadline);
-  if (!old || !fields) return false;
+  if (!stored || !fields) return false;
+  const old = recounted(stored, fields);
   const reached = Math.max(old.completed, (old.completed >= old.total && old.reached) || 0);
   return changeGoal('编辑目标', old, {
     ...fields,

@@ -40,6 +40,23 @@ export function amountMeant(typed: string, { completed, total, unit }: StudyGoal
   return reached > total ? { problem: `一共只有 ${total} ${unit}，再看一眼？` } : { value: Math.max(0, reached) };
 }
 
+/**
+ * A goal that is now counted in another unit: of 3 万字 it has 1.2 where it had 12000 of 30000 字. Pages and chapters can't
+ * be converted: there it keeps its share. With the old total the unit alone was corrected.
+ */
+export function recounted(goal: StudyGoal, { unit, total }: Pick<StudyGoal, 'unit' | 'total'>): StudyGoal {
+  if (unit === goal.unit || total === goal.total || goal.total <= 0) return goal;
+  const factor = readQuantity(`1${goal.unit}`, { unit }).value || total / goal.total;
+  const count = (amount: number): number => roundTo(amount * factor, 10);
+  return {
+    ...goal,
+    completed: count(goal.completed),
+    reached: goal.reached && count(goal.reached),
+    total: count(goal.total),
+    progressLog: (goal.progressLog ?? []).map(({ from, to, at }) => ({ from: count(from), to: count(to), at })),
+  };
+}
+
 /** Negative once the deadline is over; null without one. */
 export function daysLeft(goal: StudyGoal, today: Day): number | null {
   return isDay(goal.deadline) ? daysBetween(today, goal.deadline) : null;
