@@ -97,3 +97,14 @@ test.each([
 ])('a field with "%s" holds %s', (text, day) => {
   expect(spokenDay(text, FUTURE)).toBe(day);
 });
+
+test.each([
+  ['月底', '2026-12-31'],
+  ['6月底', '2027-06-30'],
+  ['下周', '2026-12-27'],
+  ['1/20', '2027-01-20'],
+  ['月底交报告', null],
+  ['2027-1', null],
+])('what is due "%s" has time until %s', (text, day) => {
+  expect(spokenDay(text, FUTURE, true)).toBe(day);
+});

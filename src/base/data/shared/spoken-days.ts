@@ -343,9 +343,9 @@ const textOf = (period: Period | null): { from: string; to: string } | null =>
 
 /**
  * The one day that a text names and nothing else, as in a field, where "1/20", "1.20" and "20270120" are days, too. null
- * for all else.
+ * for all else. `isDue`: what is due "月底" has time until its last day.
  */
-export function spokenDay(text: string, calendar: Calendar): string | null {
+export function spokenDay(text: string, calendar: Calendar, isDue = false): string | null {
   const said = withPlainSigns(text)
     .trim()
     .replace(/^(\d{4})(\d{2})(\d{2})$/, '$1-$2-$3')
@@ -354,5 +354,7 @@ export function spokenDay(text: string, calendar: Calendar): string | null {
     .replace(/^(\d{1,2})[-/. ](\d{1,2})$/, '$1月$2日')
     .replace(/(?<=月)[一二三四五六七八九十]+$/, '$&日');
   const [days] = spokenDays(said, calendar);
-  return days?.length === said.length && days.from === days.to ? days.from : null;
+  // "2027-1" is half a day.
+  const hasEnd = isDue && /\p{L}$/u.test(said);
+  return days?.length === said.length && (hasEnd || days.from === days.to) ? days.to : null;
 }

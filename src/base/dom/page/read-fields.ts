@@ -21,16 +21,16 @@ const FAR_YEARS = 100;
 const ELEVEN_MONTHS = 334; // days
 
 /** "1月5日", written on 1 January, is four days away also where days lean to the past. */
-function dayNamed(text: string, leansToPast: boolean): string | null {
+function dayNamed(text: string, { leans, due }: DOMStringMap): string | null {
   const today = localDateStr();
-  const past = leansToPast ? spokenDay(text, { today, leans: 'past' }) : null;
+  const past = leans === 'past' ? spokenDay(text, { today, leans: 'past' }) : null;
   const isNear = past !== null && daysBetween(past, today) < ELEVEN_MONTHS;
-  return isNear ? past : spokenDay(text, { today, leans: 'future' });
+  return isNear ? past : spokenDay(text, { today, leans: 'future' }, due !== undefined);
 }
 
 /** null also for a day that the field doesn't take. */
 function dayIn({ value, min, max, dataset }: HTMLInputElement): string | null {
-  const day = isDay(value) ? value : dayNamed(value, dataset.leans === 'past');
+  const day = isDay(value) ? value : dayNamed(value, dataset);
   return day && (!min || day >= min) && (!max || day <= max) ? day : null;
 }
 

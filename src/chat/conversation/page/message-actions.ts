@@ -36,7 +36,7 @@ export function remindFromMessage(content: string): void {
   showFormDialog({
     title: '添加任务提醒',
     body: html`<label class="field"><span>任务内容</span><input class="input" name="text" .value=${text} /></label>
-      <label class="field"><span>截止日期</span><input class="input" type="text" data-holds="date" autocomplete="off" name="date" .value=${tomorrow} /></label>
+      <label class="field"><span>截止日期</span><input class="input" type="text" data-holds="date" data-due autocomplete="off" name="date" .value=${tomorrow} /></label>
       <label class="field"><span>时间（不填就是早上 9 点）</span><input class="input" type="text" data-holds="time" autocomplete="off" name="time" /></label>`,
     async onConfirm(values) {
       const { time } = values;
