@@ -49,6 +49,11 @@ test.each([
   ['零钱提现到账提醒 提现金额¥500.00', 'not-payment'],
   ['收款到账25元，可提现到银行卡', 'income 25'],
   ['张三向你发起收款50元', 'not-payment'],
+  ['送你8.8元红包，点击领取', 'not-payment'],
+  ['红包已领取8.8元', 'income 8.8'],
+  ['周末消费满30元减5元', 'not-payment'],
+  ['商家正在处理退款25元', 'not-payment'],
+  ['你有一笔12.50元的支出，点击领取2个积分', 'expense 12.5'],
   ['转账成功，500元已到账对方银行卡', 'not-payment'],
 ])('%s: %s', (text, expected) => {
   expect(outcome(wechat(text))).toBe(expected);

@@ -60,12 +60,12 @@ const DIRECTIONS = [
   // Notices of income often hold words of payment, too. Whom one pays is a 收款方.
   ['income', new RegExp(`退款|退回|[向给][你您](?:支付|付款|转账)|(?<!${OWN_MONEY})(?:${RECEIVED})`)],
   // Not the bare "支付": "微信支付" and "支付宝" stand in notices that are no payment.
-  ['expense', /已支付|支付成功|消费|支出|付款|扣款|花费|刷卡|转账给|已转账|转出/],
-  // Who pays is often given one.
-  ['income', /红包/],
+  ['expense', /已支付|支付成功|消费(?!满|券)|支出|付款|扣款|花费|刷卡|转账给|已转账|转出/],
+  // Who pays is often given one. What is only offered has yet to be taken.
+  ['income', /领取了.*红包|红包(?:已领取|(?!.*领))/],
 ] as const;
 /** It hasn't happened, or not yet. */
-const NOT_DONE = /失败|未成功|未完成|未支付|未付款|待支付|待付款|待收款|即将|将于|向[你您]发起/;
+const NOT_DONE = /失败|未成功|未完成|未支付|未付款|待支付|待付款|待收款|即将|将于|处理中|正在处理|向[你您]发起/;
 
 /** The count before merged notifications, such as "[3条]". */
 const MERGED_PREFIX = /^[\s[（(]*\d+\s*条[\]）)]*\s*/;
