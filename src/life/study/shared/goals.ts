@@ -53,6 +53,8 @@ export function recounted(goal: StudyGoal, { unit, total }: Pick<StudyGoal, 'uni
     completed: count(goal.completed),
     reached: goal.reached && count(goal.reached),
     total: count(goal.total),
+    dailyTarget: count(goal.dailyTarget || 0),
+    weeklyTarget: count(goal.weeklyTarget || 0),
     progressLog: (goal.progressLog ?? []).map(({ from, to, at }) => ({ from: count(from), to: count(to), at })),
   };
 }
