@@ -54,9 +54,11 @@ export const READ_FIELDS: Readonly<Record<string, Readings>> = {
   ...Object.fromEntries(
     [
       ...['txn-date', 'edit-txn-date', 'filter-date-start', 'filter-date-end', 'bs-date', 'bs-edit-date', 'diary-date'],
-      ...['task-due-date', 'goal-deadline', 'goal-edit-deadline', 'search-date-start', 'search-date-end', 'cron-date'],
-      'date',
+      ...['search-date-start', 'search-date-end', 'cron-date'],
     ].map((id) => [id, DATE]),
+  ),
+  ...Object.fromEntries(
+    ['task-due-date', 'goal-deadline', 'goal-edit-deadline', 'date'].map((id) => [id, { ...DATE, 月底: '2027-01-31' }]),
   ),
   ...Object.fromEntries(
     [
