@@ -81,12 +81,15 @@ test.skipIf(process.platform === 'win32')(
 const terminal = (command: string): [string, object] => ['terminal', { action: 'spawn', command }];
 
 test.skipIf(process.platform === 'win32').each<[string, [string, object][]]>([
-  ['in a terminal', [terminal('sleep 0.2; rm src/a.ts; echo 2 > b.md; echo 3 > c.md')]],
-  ['in the background', [bash('(sleep 0.2; rm src/a.ts; echo 2 > b.md; echo 3 > c.md) >/dev/null 2>&1 &')]],
-  ['where results are built', [bash('mkdir -p out/x && echo 1 > out/x/a.md && echo 2 > .rc && chmod +x b.md')]],
+  ['in a terminal', [terminal('sleep 0.2; rm src/a.ts; echo 2 >> b.md; echo 3 > c.md')]],
+  ['in the background', [bash('(sleep 0.2; rm src/a.ts; echo 2 >> b.md; echo 3 > c.md) >/dev/null 2>&1 &')]],
+  [
+    'where results are built',
+    [bash('mkdir -p out/x && echo 1 > out/x/a.md && chmod +x b.md && echo 2 > .rc && echo 3 > c.md')],
+  ],
 ])('what a program does %s is taken back', async (_, calls) => {
   const files = { 'src/a.ts': 'a', 'b.md': 'b' };
-  const { result, now } = await undone(files, [...calls, bash('sleep 0.5')]);
+  const { result, now } = await undone(files, [...calls, bash('until [ -s c.md ]; do sleep 0.1; done')]);
   expect(result.success).toBe(true);
   expect(now).toEqual(files);
 });
