@@ -53,7 +53,8 @@ const OWN_MONEY = [
   '对方已?',
   '提现[^，。]*',
 ].join('|');
-const RECEIVED = '收款(?!方|人(?!民币)|码|账)|收钱|到账(?!对方)|转入|已存入|存入零钱|收到';
+/** A friend's "收到，明天还你50元" speaks of a message. */
+const RECEIVED = '收款(?!方|人(?!民币)|码|账)|收钱|到账(?!对方)|转入|已存入|存入零钱|收到(?![，。,！!～~])';
 
 /** The first that is found decides. */
 const DIRECTIONS = [
