@@ -197,6 +197,17 @@ test.each([
   expect((await (await open()).verify()).ok).toBe(true);
 });
 
+test('a clearing that could not be written changes nothing', async () => {
+  await threeDays();
+  const log = await open();
+  mkdirSync(path('state.json.tmp'));
+  await expect(log.clear()).rejects.toThrow();
+  rmSync(path('state.json.tmp'), { recursive: true });
+  await log.append(event('d'));
+  const next = await open();
+  expect([next.start.tampered, await events(next)]).toEqual([null, ['d', ...[...'cba'].flatMap(twice)]]);
+});
+
 test('closed segments are read at the start only when they were changed since; the full check reads all', async () => {
   await threeDays();
   edit('audit-2026-06-01.jsonl', 'a.1', 'A.1');

@@ -233,13 +233,11 @@ export class AuditLog {
     if (!brokenAt) return [];
     if (intact === files.records.length && files.current) {
       files.keepLines(files.current, accepted);
-      files.head = end;
-      files.save();
+      files.save({ head: end });
       return [];
     }
     const aside = this.segments.slice(intact);
-    Object.assign(files, { records: files.records.slice(0, intact), current: null, head: end });
-    files.save();
+    files.save({ records: files.records.slice(0, intact), current: null, head: end });
     return files.setAside(aside);
   }
 
@@ -259,8 +257,7 @@ export class AuditLog {
       const gone = sized.filter((entry) => !kept.includes(entry));
       if (gone.length === 0) return { pruned: [] };
 
-      files.records = kept.map(({ record }) => record);
-      files.save();
+      files.save({ records: kept.map(({ record }) => record) });
       for (const { record } of gone) removeFileSync(files.path(record.segment));
       const pruned = gone.map(({ record: { segment } }) => ({
         segment,
@@ -278,8 +275,7 @@ export class AuditLog {
   clear(): Promise<{ ok: true }> {
     return this.whenReady(async () => {
       const { files } = this;
-      Object.assign(files, { records: [], current: null, head: GENESIS });
-      files.save();
+      files.save({ records: [], current: null, head: GENESIS });
       files.setAside(files.strayFiles().leftOvers);
       const detail = { note: '用户在设置页清空了安全审计账本' };
       await this.appendNow({ category: 'security', eventType: 'audit.cleared', decision: 'info', detail });

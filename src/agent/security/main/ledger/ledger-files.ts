@@ -204,10 +204,17 @@ export class LedgerFiles {
     }
   }
 
-  /** For fewer segments than before: the state never names one that the manifest lacks. */
-  save(): void {
-    this.saveState();
-    this.saveManifest(this.records);
+  /** For fewer segments than before: the state never names one that the manifest lacks. What isn't written doesn't count. */
+  save(next: Partial<Pick<LedgerFiles, 'records' | 'current' | 'head'>>): void {
+    const { records, current, head } = this;
+    Object.assign(this, next);
+    try {
+      this.saveState();
+      this.saveManifest(this.records);
+    } catch (error) {
+      Object.assign(this, { records, current, head });
+      throw error;
+    }
   }
 
   private saveManifest(records: readonly SegmentRecord[]): void {

@@ -25,7 +25,7 @@ export interface DependencyRequest {
 const CODE = /\.(?:[cm]?[jt]sx?|vue|svelte|astro)$/i;
 
 /** Paths, "node:fs" and names that only the project's own tools know are none. */
-const PACKAGE_NAME = /^(?:@[\w.~-]+\/)?[\w~-][\w.~-]*$/;
+const PACKAGE_NAME = /^(?!~$)(?:@[\w.~-]+\/)?[\w~-][\w.~-]*$/;
 
 class Project {
   readonly folder: string;
