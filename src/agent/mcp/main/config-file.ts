@@ -4,6 +4,7 @@ import { isRecord, type JsonRecord, ownValue, recordOf } from '../../../base/dat
 import { JsonFile } from '../../../base/files/main/json-file';
 import type { MainContext } from '../../../shell/start/main/context';
 import { isSealed } from '../../../shell/store/shared/secret-parts';
+import { readArguments } from '../shared/argument-text';
 
 /** How a server is started or reached. One with a `url` is remote, whatever else it holds. */
 export interface McpServerConfig {
@@ -154,6 +155,12 @@ function mapSecrets(entry: McpServerConfig, change: (text: string) => string, is
   ];
   for (const [key, map] of parts) if (next[key] !== undefined) next[key] = map(next[key]);
   return next as McpServerConfig;
+}
+
+/** Who writes the file by hand may write them as one text. */
+export function argsOf({ args }: { args?: unknown }): string[] {
+  if (typeof args === 'string') return readArguments(args);
+  return Array.isArray(args) ? args.map(String) : [];
 }
 
 export const hasToken = ({ oauth }: McpServerConfig): boolean => Boolean(oauth?.accessToken);

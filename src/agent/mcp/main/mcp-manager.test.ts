@@ -297,3 +297,11 @@ test('keys are kept encrypted, other entries and fields stay, and a damaged file
   expect(Object.keys(app.stored())).toEqual(['new']);
   expect(readdirSync(app.userData).some((name) => name.startsWith('mcp-config.json.corrupt-'))).toBe(true);
 });
+
+test('arguments that were written by hand as one text count, and an odd entry blanks no list', async () => {
+  const servers = { text: { command: 'npx', args: '-y "a b"' }, odd: { url: 5, args: 3, headers: 'x' }, none: null };
+  const { app, task } = mcpApp(servers as never);
+  const shown = [{ name: 'text', args: ['-y', 'a b'] }, { name: 'odd' }, { name: 'none' }];
+  expect((await new McpSettings(app).list()).servers).toMatchObject(shown);
+  expect(task().manager.listServers()).toMatchObject(shown);
+});

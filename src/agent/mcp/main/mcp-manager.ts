@@ -7,6 +7,7 @@ import { proxiedFetch } from '../../../shell/settings/main/proxy';
 import type { MainContext } from '../../../shell/start/main/context';
 import { shownAddress } from '../shared/server-address';
 import {
+  argsOf,
   authTypeOf,
   hasToken,
   isOAuthServer,
@@ -401,7 +402,7 @@ export class McpManager implements OAuthOwner {
     return Object.entries(this.config.mcpServers).map(([name, entry]) => ({
       name,
       command: entry.command,
-      args: entry.args && maskArgs(entry.args.map(String)),
+      args: entry.args && maskArgs(argsOf(entry)),
       url: entry.url && shownAddress(entry.url),
       type: entry.type,
       headers: maskHeaders(entry.headers),

@@ -7,7 +7,7 @@ import type { ToolContext } from '../../tools/main/context';
 import { MCPManageTool } from '../../tools/mcp/main/mcp-manage-tool';
 import { buildPresetEntry, getPresetById, keyIn, MCP_PRESETS } from '../shared/presets';
 import { shownAddress } from '../shared/server-address';
-import { McpConfigFile, type McpServerConfig } from './config-file';
+import { argsOf, McpConfigFile, type McpServerConfig } from './config-file';
 import { type FirstStarts, firstStartsOf } from './first-starts';
 import { maskArgs, maskHeaders } from './masked';
 import { McpManager } from './mcp-manager';
@@ -170,13 +170,13 @@ function nameOf(wanted: unknown): string {
 }
 
 function summary(entry: McpServerConfig): Omit<McpServerSummary, 'name' | 'segment'> {
-  const { url, type, command, timeout, args, env, headers, oauth, authType = 'none', disabled } = entry;
+  const { url, type, command, timeout, env, headers, oauth, authType = 'none', disabled } = entry;
   return {
     command,
     timeout,
     type: type === 'http' ? 'streamable' : type,
     url: url && shownAddress(url),
-    args: Array.isArray(args) ? maskArgs(args.map(String)) : [],
+    args: maskArgs(argsOf(entry)),
     envKeys: Object.keys(recordOf(env)),
     headers: maskHeaders(headers),
     authType,

@@ -26,6 +26,7 @@ test('the user’s rules can keep a server from starting; those that would ask l
     '安全规则拒绝启动 MCP 服务器 "a"：先不用 npx。如需调整请到 设置 → 安全中心 修改规则。',
   );
   expect(() => startable('a', { command: 'bash' })).toThrow('绝大多数 MCP 服务器可用 npx');
+  expect(() => startable('a', { command: 'node', args: '-e code' as never })).toThrow('内联执行参数');
   const detail = { source: 'mcp', server: 'a' };
   expect(audit).toEqual([
     {
@@ -40,6 +41,7 @@ test('the user’s rules can keep a server from starting; those that would ask l
       decision: 'denied',
       detail: { ...detail, command: 'bash' },
     },
+    { category: 'command', eventType: 'command.blocked', decision: 'denied', detail: { ...detail, command: 'node' } },
   ]);
 });
 

@@ -3,7 +3,7 @@ import { auditRecord, getRulesSnapshot } from '../../security/main/security';
 import { t1k } from '../../security/shared/audit-text';
 import { isSafeForLogin, shownAddress } from '../shared/server-address';
 import { validateStdioServerConfig } from '../shared/start-gate';
-import { hasToken, isOAuthServer, type McpServerConfig } from './config-file';
+import { argsOf, hasToken, isOAuthServer, type McpServerConfig } from './config-file';
 import { httpsNeeded } from './oauth-sessions';
 
 /** The entry as it may be started now, or an error: the file can have been changed by hand since it was checked. */
@@ -30,7 +30,8 @@ function startableHere(name: string, entry: McpServerConfig): McpServerConfig {
     const detail = { source: 'mcp', server: name, command: t1k(command), ...more };
     auditRecord({ category: 'command', eventType, decision: 'denied', detail });
   };
-  const gate = validateStdioServerConfig(entry);
+  const args = argsOf(entry);
+  const gate = validateStdioServerConfig({ ...entry, args });
   if (!gate.ok) {
     refuse('command.blocked');
     throw new Error(`${gate.error}（${gate.hint}）`);
@@ -42,5 +43,5 @@ function startableHere(name: string, entry: McpServerConfig): McpServerConfig {
     const reason = note ? `：${note}` : '';
     throw new Error(`安全规则拒绝启动 MCP 服务器 "${name}"${reason}。如需调整请到 设置 → 安全中心 修改规则。`);
   }
-  return { ...entry, args: Array.isArray(entry.args) ? entry.args.map(String) : [], env: gate.safeEnv };
+  return { ...entry, args, env: gate.safeEnv };
 }

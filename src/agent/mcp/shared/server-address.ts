@@ -24,7 +24,8 @@ export const isSafeForLogin = (text: string): boolean =>
   URL.canParse(text) && (new URL(text).protocol === 'https:' || isLoopbackHttpUrl(text));
 
 /** As lists, events and messages show it: a login or a key in the address stays out. */
-export function shownAddress(text: string): string {
+export function shownAddress(address: unknown): string {
+  const text = String(address);
   if (!URL.canParse(text)) return text.replace(/[?#].*$/s, '');
   const url = new URL(text);
   url.username = url.password = url.hash = '';
