@@ -289,11 +289,12 @@ export function withOfflineAccess(scope: string, scopesSupported: readonly strin
 export const isLoopbackUri = (uri: string): boolean =>
   URL.canParse(uri) && /^https?:$/.test(new URL(uri).protocol) && isLoopbackHost(new URL(uri).hostname);
 
-/** The code of a pasted address, of its query, or alone. */
+/** The code of a pasted address, with or without its beginning, of its query, or alone. */
 export function extractOAuthCode(input: unknown): string {
   const text = trimmed(input);
   if (text.includes('://') && !URL.canParse(text)) return '';
-  const query = text.includes('://') ? new URL(text).search : text.startsWith('?') ? text : `?code=${text}`;
+  const isQuery = /^\?|(?:^|[?&])code=/.test(text);
+  const query = text.includes('://') ? new URL(text).search : isQuery ? text.replace(/^[^?]*\?/, '') : `code=${text}`;
   return new URLSearchParams(query.replace(/#.*$/s, '')).get('code')?.trim() ?? '';
 }
 

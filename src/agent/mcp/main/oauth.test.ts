@@ -166,6 +166,9 @@ test('a login opens the browser, and no other program', async () => {
 });
 
 test.each([
+  ['code=a%2Fb&state=s', 'a/b'],
+  ['localhost:3000/cb?state=s&code=a', 'a'],
+  ['?error=access_denied', ''],
   ['https://me.example/back?code=a%2Fb&state=1#x', 'a/b'],
   ['?state=1&code=c', 'c'],
   [' c&state=1 ', 'c'],

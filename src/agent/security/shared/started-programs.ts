@@ -62,13 +62,15 @@ function placesIn(words: readonly ShellWord[]): number[] {
 
 /** They start the program that stands behind them, or behind a word of their own. */
 const RUNS_OTHERS = new RegExp(
-  '^(?:(?:npx|bunx|pnpx|uvx|cross-env|dotenv|caffeinate|unbuffer|strace|valgrind|flock|unshare|systemd-run|arch|chroot|taskset|' +
-    'xvfb-run|coproc|gtimeout|gtime|hyperfine|entr|watchexec|nodemon)|' +
-    '(?:uv|poetry|pipenv|conda|mamba|pdm|hatch|rye|pipx|op|doppler) run|' +
-    '(?:bundle|npm|pnpm|yarn|bun|direnv|mise|asdf) (?:exec|x|dlx))(?: |$)',
+  '^(?:(?:npx|bunx|pnpx|uvx|cross-env|dotenv|caffeinate|unbuffer|strace|ltrace|valgrind|gdb|flock|unshare|systemd-run|arch|setarch|' +
+    'chroot|taskset|chrt|prlimit|runuser|firejail|xvfb-run|coproc|noglob|nocorrect|gtimeout|gtime|hyperfine|entr|watchexec|nodemon|' +
+    'chronic|sem|screen|nix-shell|proxychains4?)|' +
+    '(?:uv|poetry|pipenv|conda|mamba|pdm|pixi|hatch|rye|pipx|op|doppler|infisical|dotenvx|volta|devbox) run|' +
+    '(?:bundle|npm|pnpm|yarn|bun|direnv|mise|asdf|nvm|fnm|rbenv|pyenv|aws-vault) (?:exec|x|dlx)|' +
+    'tmux (?:new|new-session|neww|new-window|splitw|split-window))(?: |$)',
 );
-/** Their first word is a file, a folder or a number. */
-const TAKES_WORD = /^(?:flock|chroot|taskset|gtimeout|direnv)$/;
+/** Their first word is a file, a folder, a number or a name. */
+const TAKES_WORD = /^(?:flock|chroot|taskset|chrt|setarch|gtimeout|direnv|nvm|aws-vault)$/;
 
 export function runsOthers({ name, words }: StartedProgram): boolean {
   const texts = words.map(({ text }) => text);
