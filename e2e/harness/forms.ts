@@ -446,7 +446,7 @@ export const FORMS: readonly Form[] = [
     at: ['agent'],
     files: ['agentSessions'],
     open: ['#agent-session-status'],
-    press: ['#session-list-rows >> text=删除'],
+    press: ['#session-list-rows >> text=删除', '#confirm-ok'],
   },
   { name: 'Agent 恢复默认', at: ['settings', 'agent-run'], files: ['agentConfig'], press: ['#agent-config-reset'] },
   { name: '抽扭蛋', at: ['pet'], files: ['petState'], press: ['#pet-gacha-draw-btn'] },
