@@ -9,6 +9,8 @@ export function numbered(number: number, content = ''): object {
     role: 'user',
     timestamp: '',
     actionType: 'diary',
+    sourceId: '',
+    attribute: 'wisdom',
   };
-  return { id: String(number), ...texts, amount: 0, item: {} };
+  return { id: String(number), ...texts, amount: 0, value: 0, item: {} };
 }
