@@ -385,6 +385,32 @@ test('a text that the disk refused is there again, and takes no key from the dia
   expect(await page.inputValue('#prompt-modal input')).toContain('读书');
 });
 
+test('all that was typed while the disk refused it is there once it has room', async () => {
+  const { page, userData } = await openCanvas([project('p', [node('a', 200, 96)])]);
+  const file = join(userData, 'data/workModeProjects.json');
+  rmSync(file);
+  mkdirSync(file);
+  const leave = () => page.mouse.click(1150, 750);
+  const texts: [text: string, open: () => Promise<void>][] = [
+    ['爬山', () => page.mouse.dblclick(800, 300)],
+    ['看海', () => page.mouse.dblclick(800, 600)],
+    ['计划', () => page.locator(`${card('a')} .wm-node-title`).dblclick()],
+    ['理由', () => page.locator(`${card('a')} .wm-node-text`).dblclick()],
+  ];
+  for (const [text, open] of texts) {
+    await open();
+    await page.keyboard.type(text);
+    await leave();
+    await page.waitForSelector('.wm-editing');
+  }
+  rmSync(file, { recursive: true });
+  const written = async (): Promise<string[]> => {
+    await leave();
+    return (await nodes(page)).map(({ title, content }) => title + content).sort();
+  };
+  await expect.poll(written, { timeout: 10_000 }).toEqual(['a计划理由', '爬山', '看海']);
+});
+
 test('fingers move the canvas, scale it, carry cards and open their menus', async () => {
   const { page } = await openCanvas([project('p', [node('a', 240, 96)])]);
   const browser = await page.context().newCDPSession(page);

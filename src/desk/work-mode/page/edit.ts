@@ -68,20 +68,18 @@ export function rescueEdited(): void {
   showToast(CAME_BACK, 'info');
 }
 
-/** What the disk has refused, by the cards that it was typed on. */
+/** What the disk has refused, by the places on cards where it was typed. */
 const unkept = new Map<string, Pick<Edit, 'before' | 'project' | 'field'> & { typed: string }>();
+const placeOf = (id: string, field: Edit['field']): string => `${field} ${id}`;
 
 /** As soon as its project is seen and nobody types elsewhere, such a text is there to be typed on. */
 export function resumeUnkept(): void {
   const shown = currentProject()?.id;
   const lost = [...unkept.values()].find(({ project }) => !shown || project.id === shown);
   if (!lost || marks.edit) return;
-  const { before, project, field: name, typed } = lost;
-  unkept.delete(before.id);
+  const { before, project, field } = lost;
   if (!findNode(before.id) && !isStored(before.id)) showUnstored(before, project);
-  startEdit(before.id, name, { takesFocus: !isTyping() && !isAnythingOpen() });
-  const field = fieldOf();
-  if (field) field.value = typed;
+  startEdit(before.id, field, { takesFocus: !isTyping() && !isAnythingOpen() });
 }
 
 /** Keeps what was typed, as one step that can be taken back. What the disk doesn't take is there to be typed on. */
@@ -94,7 +92,8 @@ export function endEdit(): void {
   marks.edit = null;
   void whenKept().then((isKept) => {
     const isLost = !isKept && typed !== undefined && typed.trim() !== before[field].trim();
-    if (isLost) unkept.set(before.id, { before, project, field, typed });
+    if (isKept) unkept.delete(placeOf(before.id, field));
+    if (isLost) unkept.set(placeOf(before.id, field), { before, project, field, typed });
     // Nothing was written on a new card that the disk has refused.
     else if (!isStored(before.id)) showStored();
     resumeUnkept();
@@ -112,6 +111,8 @@ export function startEdit(
   { caret = Infinity, isNew = false, takesFocus = true } = {},
 ): void {
   endEdit();
+  const refused = unkept.get(placeOf(id, name));
+  unkept.delete(placeOf(id, name));
   const before = findNode(id);
   const project = currentProject();
   if (!before || !project || (name === 'content' && (before.collapsed || before.type !== 'text'))) return;
@@ -119,6 +120,7 @@ export function startEdit(
   draw();
   const field = fieldOf();
   if (!field) return;
+  if (refused) field.value = refused.typed;
   if (takesFocus) field.focus({ preventScroll: true });
   showEdit();
   const end = Math.min(caret, field.value.length);

@@ -39,7 +39,7 @@ export const isStored = (id: string): boolean => !unstored.has(id);
 
 function store(next: readonly wmProject[]): void {
   projects = next;
-  const sent = [...unstored];
+  const sent = next.flatMap(({ nodes }) => nodes.flatMap(({ id }) => (unstored.has(id) ? [id] : [])));
   const kept = saving(() => keep({ workModeProjects: [...next] }));
   void kept.then((isKept) => {
     if (isKept) for (const id of sent) unstored.delete(id);
