@@ -62,6 +62,8 @@ test('file_compare tells files apart', async () => {
     'crlf.txt': `\uFEFF${lines.join('\r\n')}`,
     'a.png': Buffer.from([0xff, 0xfe]),
     'b.png': Buffer.from([0xfe, 0xff]),
+    '合同1.docx': 'PK\0a\nb',
+    '合同2.docx': 'PK\0a\nc',
   });
   const compare = (left: string, right: string, more = {}) => call(new FileCompareTool(), { left, right, ...more });
   expect(await compare('a.txt', 'b.txt', { context_lines: 1 })).toMatchObject({
@@ -75,6 +77,9 @@ test('file_compare tells files apart', async () => {
   expect(await compare('a.txt', 'crlf.txt', { ignore_whitespace: true })).toMatchObject({
     message: '两个文件完全相同',
   });
+  const documents = await compare('合同1.docx', '合同2.docx');
+  expect(documents).toMatchObject({ identical: false, message: expect.stringContaining('file_read') });
+  expect(documents).not.toHaveProperty('changes');
   expect(await compare('a.png', 'b.png')).toMatchObject({ identical: false, message: expect.stringContaining('不同') });
   expect((await compare('a.txt', '.')).error).toBe('类型不匹配：不能比较文件和目录');
   expect((await compare('c', 'd')).error).toBe('路径不存在: c');

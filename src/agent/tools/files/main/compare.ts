@@ -1,12 +1,13 @@
 import { isUtf8 } from 'node:buffer';
 import { type Dirent, readdirSync, readFileSync, statSync } from 'node:fs';
-import { join, sep } from 'node:path';
+import { extname, join, sep } from 'node:path';
 import { kindOf } from '../../../../base/files/main/entry-kind';
 import { shownText } from '../../../../base/files/main/lossless-text';
 import { resolveRealPath } from '../../../../base/files/main/real-path';
-import { decodeUserText } from '../../../../base/files/main/user-text';
+import { decodeUserText, holdsText } from '../../../../base/files/main/user-text';
 import { PathGuard } from '../../../security/main/path-guard';
 import { addContext, computeDiff, type DiffEntry } from '../shared/line-diff';
+import { isSupported } from './office-extract';
 import type { SearchRoot } from './walk';
 
 const MAX_BYTES = 50 * 1024 * 1024;
@@ -15,6 +16,9 @@ const MARK_BYTES = 3;
 const MAX_CHANGES = 100;
 const MAX_PREVIEW = 50;
 const MAX_UNCHANGED = 50;
+
+const NO_LINES =
+  '两个文件不同，但不是纯文本，不能逐行比较。Word、Excel 和 PDF 先分别用 file_read 读出文字，再看哪里不一样';
 
 export interface Comparison {
   left: SearchRoot;
@@ -44,6 +48,9 @@ function bytesOf({ folder: file }: SearchRoot): Buffer {
 /** A job. */
 export function compareFiles({ left, right, contextLines, ignoreWhitespace, statOnly }: Comparison): object {
   const [before, after] = [bytesOf(left), bytesOf(right)];
+  const isText =
+    holdsText(before) && holdsText(after) && ![left, right].some(({ folder }) => isSupported(extname(folder)));
+  if (!isText && !before.equals(after)) return { identical: false, message: NO_LINES };
   const linesOf = (bytes: Buffer): string[] => {
     const lines = textOf(bytes).split('\n');
     return ignoreWhitespace ? lines.map((line) => line.replace(/\s+/g, ' ').trim()) : lines;

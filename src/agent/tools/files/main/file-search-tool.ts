@@ -3,7 +3,7 @@ import { stat } from 'node:fs/promises';
 import { extname } from 'node:path';
 import { PathGuard } from '../../../security/main/path-guard';
 import { toolClass } from '../../main/tool';
-import { checkedPattern, linePattern } from '../shared/patterns';
+import { checkedPattern, linePattern, noteOnBar } from '../shared/patterns';
 import { fileFilter } from './file-filter';
 import { isSupported } from './office-extract';
 import { fittingLines, inCourse, isSearchable, type SearchAnswer, type SearchCourse, searchedText } from './search';
@@ -73,8 +73,7 @@ export const FileSearchTool = toolClass({
     if (results.length === 0 && note) throw new Error(`其他文件里没有找到${note}`);
     const isFull = results.length >= maxResults;
     const more = ` — 已达上限 ${maxResults}，可能还有更多，请用更精确的查询词/目录/file_pattern 缩小范围`;
-    const isOddText = results.length === 0 && !regex && /[*?|\\]/.test(query);
-    const hint = isOddText ? '（找的是文件里一字不差的这段文字。按文件名找请用 glob，用正则表达式请设 regex）' : '';
+    const hint = results.length === 0 ? (regex ? noteOnBar(query) : noteOnSigns(query)) : '';
     const where = isFull ? more : ending && ` in ${ending} files`;
     return {
       query,
@@ -88,6 +87,10 @@ export const FileSearchTool = toolClass({
   },
 });
 
+/** Names of files and expressions are often looked for as a text. */
+const noteOnSigns = (query: string): string =>
+  /[*?|\\]/.test(query) ? '（找的是文件里一字不差的这段文字。按文件名找请用 glob，用正则表达式请设 regex）' : '';
+
 function lineTest(query: string, regex: boolean): (line: string) => boolean {
   if (regex) {
     const expression = linePattern(query, 'i');
@@ -97,13 +100,13 @@ function lineTest(query: string, regex: boolean): (line: string) => boolean {
   return (line) => line.toLowerCase().includes(wanted);
 }
 
-/** Endings alone, such as ".txt" or ".js, .ts", are patterns, too. */
+/** Endings alone, such as ".txt" or ".ts, !.test.ts", are patterns, too. */
 const patternOf = (ending: string): string =>
-  /[*?[{/\\!]/.test(ending)
+  /[*?[{/\\]/.test(ending)
     ? ending
     : ending
-        .split(/\s*[,;]\s*|\s+(?=\.)/)
-        .map((each) => `*${each}`)
+        .split(/\s*[,;]\s*|\s+(?=!?\.)/)
+        .map((each) => each.replace(/^(?!!)|^!(?=\.)/, '$&*'))
         .join(',');
 
 /** A job. */

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import type { ToolContext } from '../../main/context';
 import { readBeside } from '../../main/read-beside';
 import { toolClass } from '../../main/tool';
-import { checkedPattern, namesBreak } from '../shared/patterns';
+import { checkedPattern, namesBreak, noteOnBar } from '../shared/patterns';
 import { type FileHits, type GrepCandidates, type GrepSearch, MAX_FOUND_CHARS } from './grep';
 import type { SearchAnswer } from './search';
 import { searchBeside } from './search-beside';
@@ -76,7 +76,7 @@ export const GrepTool = toolClass({
     const { hits, note, withheld, documents } = await searchAll(search, context);
     if (hits.length === 0 && note) throw new Error(`其他文件里没有找到${note}`);
     const cut = isCut ? `（文件太多，只搜索了前 ${files.length} 个，请用 path、glob 或 type 缩小范围）` : '';
-    const unseen = noteOnLines(pattern, hits) + noteOnWithheld(withheld) + noteOnDocuments(documents);
+    const unseen = noteOnNothing(pattern, hits) + noteOnWithheld(withheld) + noteOnDocuments(documents);
     return REPORTS[mode](hits, limit, cut + note, unseen);
   },
 });
@@ -111,9 +111,12 @@ async function searchAll(
   }
 }
 
-/** An expression for several lines fits in none. */
-const noteOnLines = (pattern: string, hits: readonly FileHits[]): string =>
-  hits.length === 0 && namesBreak(pattern) ? '（是一行一行找的，跨行的内容要分开找，再用 context 看前后几行）' : '';
+/** Why an expression may have found nothing: one for several lines fits in none. */
+function noteOnNothing(pattern: string, hits: readonly FileHits[]): string {
+  if (hits.length > 0) return '';
+  const lines = namesBreak(pattern) ? '（是一行一行找的，跨行的内容要分开找，再用 context 看前后几行）' : '';
+  return lines + noteOnBar(pattern);
+}
 
 const limitNote = (truncated: boolean, limit: number): string =>
   truncated ? `（已达上限 ${limit}，可能还有更多）` : '';

@@ -75,7 +75,7 @@ test('a path in a pattern counts from the folder that is searched, also in a sea
   });
   expect(await data(new GrepTool(), { pattern: 'TODO', glob: 'dist/*.js' })).toMatchObject({ numFiles: 1 });
   const found = { total_files_found: 2 };
-  for (const file_pattern of ['*.tsx', '.tsx', 'tsx', '.ts, .tsx', '*.{ts,tsx}'])
+  for (const file_pattern of ['*.tsx', '.tsx', 'tsx', '.ts, .tsx', '*.{ts,tsx}', '.tsx, !.test.tsx'])
     expect(await data(new FileSearchTool(), { query: 'todo', file_pattern })).toMatchObject(found);
   add('../other/c.md', '');
   expect(await data(glob, { pattern: `${root}/other/*.md` })).toMatchObject({ filenames: ['../other/c.md'] });

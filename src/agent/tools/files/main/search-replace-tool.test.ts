@@ -20,6 +20,12 @@ test.each<[string, before: string, args: object, after: string]>([
     { search: '(\\w+)=(\\w+)', replace: `\\2=\${1}\\3`, regex: true },
     'v1=k1\\3',
   ],
+  [
+    'groups by their names',
+    '2027-01',
+    { search: '(?P<y>\\d+)-(?<m>\\d+)', replace: `\\g<m>0.\${y}.\\g<1>0.\${d}`, regex: true },
+    `010.2027.20270.\${d}`,
+  ],
   ['the first only', 'a a', { search: 'a', replace: '', global: false }, ' a'],
   ['several lines of a CR LF file', 'a;\r\nb;\r\n', { search: 'a;\nb', replace: 'c;\n\nd' }, 'c;\r\n\r\nd;\r\n'],
   ['lines with paths', 'C:\\r\r\nb\r\n', { search: 'C:\\r\nb', replace: 'D:\\r\nb' }, 'D:\\r\r\nb\r\n'],

@@ -8,7 +8,7 @@ import { guardedPath } from '../../main/guarded-path';
 import { readBeside } from '../../main/read-beside';
 import { namedTargets, type TargetPath } from '../../main/target-paths';
 import { toolClass } from '../../main/tool';
-import { compilePattern } from '../shared/patterns';
+import { compilePattern, noteOnBar } from '../shared/patterns';
 import type { FolderMatches, ReplacedText, Replacement } from './replace';
 import { noteOnWithheld, searchRoot } from './walk';
 
@@ -102,12 +102,14 @@ function replacementOf({ search, regex, global, replace }: JsonRecord): Replacem
   return { pattern, global: global !== false, replace: meant };
 }
 
-/** Elsewhere "$1" is written "\1" or "${1}". Where the expression has no such group, both stand for themselves. */
+/** Elsewhere "$1" is written "\1", "\g<1>" or "${1}". Where the expression has no such group, all stand for themselves. */
 function withOwnReferences(text: string, pattern: string): string {
-  const groups = compilePattern(`${pattern}|`, '').exec('')!.length - 1;
-  return text.replace(/(?<!\\)\\([1-9])|\$\{([1-9])\}/g, (written, ...[slashed, braced]) => {
-    const group = Number(slashed ?? braced);
-    return group <= groups ? `$${group}` : written;
+  const { length, groups = {} } = compilePattern(`${pattern}|`, '').exec('')!;
+  return text.replace(/(?<!\\)\\(?:([1-9])|g<(\w+)>)|\$\{(\w+)\}/g, (written, ...[slashed, angled, braced]) => {
+    const group: string = slashed ?? angled ?? braced;
+    if (Object.hasOwn(groups, group)) return `$<${group}>`;
+    // Two digits: a third one behind them is text.
+    return Number(group) > 0 && Number(group) < length ? `$${group.padStart(2, '0')}` : written;
   });
 }
 
@@ -123,7 +125,12 @@ async function replaceInFile(
   const { matches, bytes, changed, changes } = replaced;
   const found = { success: true, file, matches };
   if (args.count_only === true) return { ...found, message: `在 ${file} 中找到 ${matches} 个匹配` };
-  if (matches === 0) return { ...found, replaced: 0, message: `在 ${file} 中未找到匹配` };
+  if (matches === 0)
+    return {
+      ...found,
+      replaced: 0,
+      message: `在 ${file} 中未找到匹配${args.regex === true ? noteOnBar(String(args.search)) : ''}`,
+    };
   if (args.dry_run === true)
     return { ...found, dry_run: true, changes, message: `预览：将替换 ${matches} 处（${changed} 行变更）` };
   await writeUserFile(path, bytes);

@@ -33,6 +33,11 @@ test.each<[string, number[]]>([
   ['[ab].js', [0, 2, 6]],
   ['{src,app}/**/*.tsx', [3, 4, 5]],
   ['!*.{js,tsx}', [7, 8, 9]],
+  ['*.tsx,!*.test.tsx', [1, 3, 5]],
+  ['{*.tsx,!*.test.tsx}', [1, 3, 5]],
+  ['*.tsx !*.test.tsx', [1, 3, 5]],
+  ['*.js,*.tsx,!src,', [0, 1, 5, 6]],
+  ['!*.js, !*.tsx', [7, 8, 9]],
   ['b{1}.txt', [9]],
   ['*.{js}', [0, 2, 6]],
   ['.', [0, 1, 2, 3, 4, 5, 6, 7, 8, 9]],
@@ -56,7 +61,17 @@ test('a pattern speaks of the folders that it names, and of no others', () => {
   ]);
 });
 
-test.each(['', '*.{js,ts', 'src/[a*', '^src/.*', '.*\\.js', '.*\\.(js|ts)$', '../a/*.js'])(
-  '%j is refused rather than finding nothing',
-  (pattern) => expect(() => nameFilter(pattern)).toThrow(`「${pattern}」`),
+test.each([
+  '',
+  '*.{js,ts',
+  'src/[a*',
+  '^src/.*',
+  '.*\\.js',
+  '.*\\.(js|ts)$',
+  '../a/*.js',
+  '!(*.min).js',
+  'src/!(a)/*',
+  '!dist,src',
+])('%j is refused rather than finding nothing', (pattern) =>
+  expect(() => nameFilter(pattern)).toThrow(`「${pattern}」`),
 );

@@ -13,44 +13,48 @@ const WILDCARDS: Readonly<Record<string, string>> = { '**/': '(?:.*/)?', '**': '
 
 /**
  * What a pattern means in all tools, as in the files of git: a name alone fits in every folder, a path counts from the
- * folder that is searched, a folder stands for all in it, and "!" for all others. What stands in brackets is one of these
- * characters, or a name that is written so. Throws for what can't be a pattern.
+ * folder that is searched, a folder stands for all in it, and "!" leaves out what follows it. What stands in brackets is one
+ * of these characters, or a name that is written so. Throws for what can't be a pattern.
  */
 export function nameFilter(pattern: string, { matchesCase = false } = {}): NameFilter {
-  const isExcluding = pattern.startsWith('!');
-  const given = (isExcluding ? pattern.slice(1) : pattern).trim();
-  const written = /^\.?\/?$/.test(given) && given ? '**' : given;
-  const refusal = refusalOf(written);
+  const refusal = refusalOf(pattern);
   if (refusal) throw new Error(`「${pattern}」${refusal}`);
+  const alternatives = severalIn(pattern.trim()).flatMap(expandBraces);
+  const taken = alternatives.filter((path) => !path.startsWith('!'));
+  const leftOut = alternatives.filter((path) => path.startsWith('!')).map((path) => path.slice(1).trim());
+  if (pattern.startsWith('!') && taken.length > 0)
+    throw new Error(`「${pattern}」看不出哪些要排除。先写要找的，再写要排除的，每一样前面都加 !，比如 *.ts,!*.test.ts`);
   const flags = matchesCase ? 's' : 'is';
-  const alternatives = severalIn(written).flatMap(expandBraces);
-  const paths = alternatives.map((path) => new RegExp(pathSource(path), flags));
-  const names = alternatives
+  const expressions = (paths: readonly string[]): RegExp[] => paths.map((path) => new RegExp(pathSource(path), flags));
+  const [fitting, unwanted] = [expressions(taken), expressions(leftOut)];
+  const names = taken
     .flatMap((path) => path.split('/'))
     .filter((name) => /^[^*?!]/.test(name))
     .map((name) => new RegExp(`^${globSource(name)}$`, flags));
-  const fitsAny = (expressions: readonly RegExp[], text: string): boolean =>
-    expressions.some((expression) => expression.test(text));
+  const fitsAny = (known: readonly RegExp[], text: string): boolean => known.some((one) => one.test(text));
   return {
-    fits: (path) => fitsAny(paths, path) !== isExcluding,
-    names: (name) => !isExcluding && fitsAny(names, name),
+    fits: (path) => (taken.length === 0 || fitsAny(fitting, path)) && !fitsAny(unwanted, path),
+    names: (name) => fitsAny(names, name),
   };
 }
 
 function refusalOf(pattern: string): string | null {
-  if (!pattern) return '是空的，没有说要哪些文件';
-  const isExpression = /^\^|\$$|\\[.\w]|\([^)]*\|/.test(pattern);
+  const written = pattern.replace(/^!/, '').trim();
+  if (!written) return '是空的，没有说要哪些文件';
+  const isExpression = /^\^|\$$|\\[.\w]|\([^)]*\|/.test(written);
   if (isExpression) return '像是正则表达式。这里要写文件名的样子，比如 *.ts、src/**/*.{js,tsx}';
-  if (pattern.split('/').includes('..')) return '指到了要找的文件夹外面，请把那个文件夹写进路径参数';
+  if (/(?:^|[\s/,{])!\(/.test(pattern)) return '里的 !(…) 这里不认。要排除的单独写在后面，比如 *.js,!*.min.js';
+  if (written.split('/').includes('..')) return '指到了要找的文件夹外面，请把那个文件夹写进路径参数';
   const isOpen = (opening: string, closing: string): boolean =>
-    pattern.split(opening).length > pattern.split(closing).length && /[*?,]/.test(pattern);
+    written.split(opening).length > written.split(closing).length && /[*?,]/.test(written);
   return isOpen('{', '}') || isOpen('[', ']') ? '里的括号没有写完' : null;
 }
 
-/** Models also write several patterns in a row. A comma or a space alone may be part of a name. */
+/** Models also write several patterns in a row. A comma or a space alone may be part of a name, but not before "!". */
 function severalIn(pattern: string): string[] {
-  const parts = pattern.split(/(?:\s*[,;|]\s*|\s+(?=\*\*?[./]))(?![^{]*\})/);
-  return parts.every((part) => /[*?]/.test(part)) ? parts : [pattern];
+  const parts = pattern.split(/(?:\s*[,;|]\s*|\s+(?=!?\*\*?[./]))(?![^{]*\})/).filter(Boolean);
+  const isList = parts.every((part) => /[*?]/.test(part)) || parts.some((part) => part.startsWith('!'));
+  return isList ? parts : [pattern];
 }
 
 /** Braces that belong to a name. Nobody writes such characters. */
@@ -71,6 +75,7 @@ function expandBraces(pattern: string): string[] {
 }
 
 function pathSource(pattern: string): string {
+  if (/^\.?\/?$/.test(pattern)) return '';
   const path = pattern.replace(/^\.?\//, '').replace(/\/$/, '');
   const isAnywhere = !/\/./.test(pattern);
   const isFolder = pattern.endsWith('/');

@@ -57,7 +57,11 @@ function inJavaScript(source: string, escapes = ESCAPES): string {
  */
 export function compilePattern(source: string, flags: string): RegExp {
   const [start = '', more = ''] = /^\(\?([ims]+)\)/.exec(source) ?? [];
-  const meant = source.slice(start.length).replace(CLASS_IN_BRACKETS, (all, name) => CLASSES[name] ?? all);
+  const meant = source
+    .slice(start.length)
+    .replace(CLASS_IN_BRACKETS, (all, name) => CLASSES[name] ?? all)
+    .replace(/(?<!\\)\(\?P</g, '(?<')
+    .replace(/(?<!\\)\(\?P=(\w+)\)/g, '\\k<$1>');
   const all = [...new Set(flags + more)].join('');
   try {
     return new RegExp(inJavaScript(meant, /[^\0-\x7F]/.test(meant) ? CHINESE_ESCAPES : ESCAPES), `${all}u`);
@@ -87,6 +91,10 @@ export const linePattern = (source: string, flags: string): RegExp =>
 
 /** Whether an expression is about the breaks between lines. */
 export const namesBreak = (source: string): boolean => /\n|(?<!\\)(?:\\\\)*\\n/.test(source);
+
+/** For one that has found nothing: in plain grep "a\|b" means either of them. */
+export const noteOnBar = (source: string): string =>
+  /(?<!\\)(?:\\\\)*\\\|/.test(source) ? '（\\| 找的是竖线本身，要表示“或者”就直接写 |）' : '';
 
 /** Whether an expression is about CR itself, and doesn't only name a path such as "C:\\reports". */
 export const namesCr = (source: string): boolean => /\r|(?<!\\)(?:\\\\)*\\r/.test(source);

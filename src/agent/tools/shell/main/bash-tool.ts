@@ -44,7 +44,8 @@ export const BashTool = toolClass({
       throw new Error(refusal.reason);
     }
     await refuseToReplaceNews(command, context.workDir, context);
-    const timeoutMs = timeout_ms ?? DEFAULT_TIMEOUT_MS;
+    // Whoever writes 0 wants no limit, and not a command that is ended halfway.
+    const timeoutMs = timeout_ms || DEFAULT_TIMEOUT_MS;
     const { workDir, abortSignal, reading } = context;
     const outcome = await execCommandAsync(command, workDir, timeoutMs, abortSignal, reading);
     const { output, exitCode, message, error } = outcome;

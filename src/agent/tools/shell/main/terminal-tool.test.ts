@@ -148,5 +148,6 @@ onUnix('of endless output the beginning and the end are kept, and what comes lat
 test('texts for people and for terminals', () => {
   expect(['y\n', 'y\r\n', 'a\rb\n'].map(normalizeEnter)).toEqual(['y\r', 'y\r', 'a\rb\r']);
   const cleaned = ['\u001b[31mred\u001b[0m', '\u001b]0;title\u0007x', 'a\n\r\n\r\n\r\n\r\nb', '\u001b[?25l\u001b'];
-  expect(cleaned.map(cleanAnsi)).toEqual(['red', 'x', 'a\n\nb', '']);
+  cleaned.push('\u001b7\u001b[>4;1m\u001b[38:5:1mred\u001b(B\u001b[m\u001b8');
+  expect(cleaned.map(cleanAnsi)).toEqual(['red', 'x', 'a\n\nb', '', 'red']);
 });

@@ -93,15 +93,11 @@ async function spawn(
   { workDir, abortSignal }: ToolContext,
 ): Promise<ToolResult> {
   const folder = folderOf(cwd, workDir);
+  const timeoutMs = Number(timeout_ms) > 0 ? Number(timeout_ms) : DEFAULT_TIMEOUT_MS;
   try {
     const hindered = hindrance(cwd, workDir);
     if (hindered) return hindered;
-    const { id, pid } = await startSession(
-      String(command),
-      folder,
-      Number(timeout_ms) || DEFAULT_TIMEOUT_MS,
-      abortSignal,
-    );
+    const { id, pid } = await startSession(String(command), folder, timeoutMs, abortSignal);
     return {
       success: true,
       message: `终端会话已启动（ID: ${id}），命令「${command}」正在运行`,
@@ -166,8 +162,8 @@ export const normalizeEnter = (input: string): string => input.replace(/\r?\n/g,
 export function cleanAnsi(text: string): string {
   return (
     text
-      // biome-ignore lint/suspicious/noControlCharactersInRegex: colours and movements of the cursor
-      .replace(/\u001b\[[\d;?]*[ -/]*[@-~]/g, '')
+      // biome-ignore lint/suspicious/noControlCharactersInRegex: colours, movements of the cursor, sets of characters
+      .replace(/\u001b(?:\[[0-?]*[ -/]*[@-~]|[()][A-Z\d]|[78=>])/g, '')
       // biome-ignore lint/suspicious/noControlCharactersInRegex: titles and the like
       .replace(/\u001b\][^\u0007\u001b]*(?:\u0007|\u001b\\)/g, '')
       // biome-ignore lint/suspicious/noControlCharactersInRegex: what is left of either
