@@ -35,7 +35,9 @@ export const builtInFormat = (id: number): string => BUILT_IN[id] ?? (isBuiltInD
 const bare = (code: string): string => code.replace(/"[^"]*"|\\.|[_*].|\[(?!(?:h+|m+|s+)\])[^\]]*\]/gi, '');
 
 /** A number as a workbook shows it. Dates are written in one way, whatever the format's order. */
-export function formattedNumber(number: number, code: string, is1904 = false): string {
+export function formattedNumber(number: number, written: string, is1904 = false): string {
+  // Chinese programs also write "\." as "!.", as in `0!.0,"万"`.
+  const code = written.replace(/("[^"]*")|!(?=\.)/g, (_, quoted?: string) => quoted ?? '\\');
   const signs = bare(code).split(';')[0]!;
   if (!code || /general|@/i.test(signs)) return plainNumber(number);
   if (/[dmyhs]|aaa/i.test(signs)) return moment(number, signs, is1904);

@@ -9,14 +9,18 @@ import { shellLine } from './shell-command';
 
 const LIBRARY = '@lydell/node-pty';
 const COMMAND_LENGTH = 60;
+const MAX_SESSIONS = 3;
 
 const sessions = new Map<string, TerminalSession>();
 let sequence = 0;
 
 export const sessionCount = (): number => sessions.size;
-/** For whoever hasn't begun them and has to close one. */
-export const sessionNames = (): string =>
-  [...sessions.values()].map(({ id, command }) => `${id}（${cutText(command, COMMAND_LENGTH, '…')}）`).join('、');
+/** Why no other can begin now; null for nothing. Whoever hasn't begun them has to close one. */
+export function lackOfRoom(): string | null {
+  if (sessionCount() < MAX_SESSIONS) return null;
+  const open = [...sessions.values()].map(({ id, command }) => `${id}（${cutText(command, COMMAND_LENGTH, '…')}）`);
+  return `同时最多 ${MAX_SESSIONS} 个终端会话，请先 close 不再需要的会话。现在开着：${open.join('、')}`;
+}
 export const findSession = (id: unknown): TerminalSession | undefined => sessions.get(String(id));
 
 /** Lets go of what nobody has used for long; there is no timer for it. */
@@ -35,6 +39,9 @@ export async function startSession(
     throw new Error(`加载 ${LIBRARY} 失败：${errorMessage(error)}`);
   });
   signal.throwIfAborted();
+  // Another task may have begun one meanwhile.
+  const refusal = lackOfRoom();
+  if (refusal) throw new Error(refusal);
   const { program, args, env } = shellLine(command);
   try {
     // Windows takes one line as it is, instead of putting quotes around each part.

@@ -60,9 +60,13 @@ async function living(pid: number): Promise<string[]> {
 onUnix('three sessions at most; an idle one goes with all that it started', async () => {
   const first = await spawn('sleep 61 & sleep 60');
   await spawn('exit 0');
-  await spawn('cat', { timeout_ms: 5e6 });
   expect((await call({ action: 'spawn', command: 'ls', cwd: 'gone' })).error).toBe('目录不存在: gone');
-  const { error } = await call({ action: 'spawn', command: 'ls' });
+  // Of two tasks in the same moment.
+  const [third, { error }] = await Promise.all([
+    call({ action: 'spawn', command: 'cat', timeout_ms: 5e6 }),
+    call({ action: 'spawn', command: 'ls' }),
+  ]);
+  expect(third.success).toBe(true);
   expect(error).toContain('同时最多 3 个终端会话');
   // Whoever hasn't begun it can close it.
   expect(error).toContain(`${first}（sleep 61 & sleep 60）`);

@@ -9,9 +9,8 @@ import { checkWorkspace } from '../../main/guarded-path';
 import { failure, type ToolResult, toolClass } from '../../main/tool';
 import { refuseToReplaceNews } from './replaced-news';
 import { lineFault } from './shell-command';
-import { findSession, reapIdleSessions, sessionCount, sessionNames, startSession } from './terminal-session';
+import { findSession, lackOfRoom, reapIdleSessions, startSession } from './terminal-session';
 
-const MAX_SESSIONS = 3;
 const DEFAULT_TIMEOUT_MS = 300_000;
 const MAX_WAIT_MS = 15_000;
 const MAX_INPUT = 10_000; // characters
@@ -28,8 +27,8 @@ const folderOf = (cwd: unknown, workDir: string): string => meantPath(workDir, t
 function hindrance(cwd: unknown, workDir: string): ToolResult | null {
   checkWorkspace(workDir);
   if (kindOf(folderOf(cwd, workDir)) !== 'folder') return failure(`目录不存在: ${cwd}`);
-  if (sessionCount() < MAX_SESSIONS) return null;
-  return failure(`同时最多 ${MAX_SESSIONS} 个终端会话，请先 close 不再需要的会话。现在开着：${sessionNames()}`);
+  const refusal = lackOfRoom();
+  return refusal === null ? null : failure(refusal);
 }
 
 const nameOf = (sessionId: unknown): string => String(sessionId ?? '（未指定）');
