@@ -190,7 +190,12 @@ test('a question takes a choice or a few words; what comes too late is said', as
 
   agent.isLate = true;
   agent.play([ask('6')]);
-  await card().getByText('✓ 执行').click();
+  const granted = agent.grants.length;
+  await card().getByText('本次会话均允许执行').click();
   await app.page.getByText('这张卡片已经过期').waitFor();
+  agent.end({ result: '好了' });
+  // Nor does it hold for the next task.
+  await work('再来一遍');
+  expect([agent.grants.length, agent.requests.at(-1)!.sessionPermissions]).toEqual([granted, {}]);
   agent.end({ result: '好了' });
 });

@@ -195,6 +195,33 @@ test('a task that a weak network broke off is gone on with, not begun again', as
   }
 });
 
+test('a task that is tried again may do what the user allows by then, and a stopped one isn’t tried again', async () => {
+  const { page, send, started, box } = await openAgentPage();
+  const oneClick = page.locator('#agent-one-click-auth');
+  await oneClick.click();
+  await page.click('#agent-one-click-confirm');
+  await expect.poll(() => oneClick.textContent()).toBe('已一键授权');
+  await send(PROMPT);
+  await started(1);
+  expect(agent.requests[0]!.sessionPermissions).toEqual({ write: true, exec: true });
+  await oneClick.click();
+  await expect.poll(() => agent.grants.at(-1)).toEqual({ category: 'exec', granted: false });
+  agent.end({ success: false, error: 'HTTP 503' });
+  await started(2);
+  expect(agent.requests[1]!.sessionPermissions).toEqual({});
+
+  agent.onRead = async () => {
+    agent.onRead = async () => {};
+    await box.press('Escape');
+    await expect.poll(() => box.inputValue()).toBe(PROMPT);
+  };
+  agent.end({ success: false, error: 'HTTP 503' });
+  await expect.poll(() => box.inputValue()).toBe(PROMPT);
+  await send('换一件事');
+  await started(3);
+  expect(agent.requests[2]!.prompt).toBe('换一件事');
+});
+
 test('a task that ran out of money goes on from where it was, with what was typed meanwhile', async () => {
   const { page, send, started, box } = await openAgentPage();
   const fail = () => agent.end({ success: false, error: '模型服务说没有余额了（402）' });

@@ -59,6 +59,8 @@ export class RecordedAgent {
   isLate = false;
   /** The page hears what runs only after this. */
   tells: Promise<void> = Promise.resolve();
+  /** What happens while the page waits for an archive. */
+  onRead: () => Promise<void> = async () => {};
   private readonly running = new Map<AgentRunRequest, (result: AgentRunResult) => void>();
   private context?: MainContext;
 
@@ -97,7 +99,8 @@ export class RecordedAgent {
         ...session,
       })),
     }));
-    bridge.handle('agent-read-session-archive', (taskId) => {
+    bridge.handle('agent-read-session-archive', async (taskId) => {
+      await this.onRead();
       const archive = this.archives.find((kept) => kept.taskId === taskId);
       if (!archive) return { success: false, error: '存档不存在' };
       const { prompt, messages, turns = 1, workDir = '', sessionId = null } = archive;

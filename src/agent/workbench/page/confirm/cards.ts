@@ -103,9 +103,9 @@ async function answer({ request }: Card, given: Omit<AgentConfirmAnswer, 'confir
   }
   const { grantSession } = given;
   const reply = await bridge!.ipc.invoke('agent-confirm-response', { ...given, confirmId }).catch(() => null);
-  // The grant answers the cards that it covers, and this one has its answer.
-  if (grantSession) await grants.set(grantSession, true, request.server);
   if (!reply?.success) showToast('这张卡片已经过期，回答没有生效', 'warning');
+  // The grant answers the cards that it covers, and this one has its answer.
+  else if (grantSession) await grants.set(grantSession, true, request.server);
 }
 
 /** When it was pressed counts: a busy page hears of it late. */

@@ -20,6 +20,14 @@ const MAX_MODEL_NAME = 50;
 /** What only the start of a task knows of its request. */
 export type Asked = Pick<AgentRunRequest, 'prompt' | 'images' | 'resume'> & { rule?: string };
 
+type Permissions = Pick<AgentRunRequest, 'requireConfirmWrite' | 'requireConfirmExec' | 'sessionPermissions'>;
+
+/** What tasks may do unasked at this moment. */
+export function permissionsNow(): Permissions {
+  const { requireConfirmWrite, requireConfirmExec } = agentSettings(Store.load('agentConfig'));
+  return { requireConfirmWrite, requireConfirmExec, sessionPermissions: grants.all };
+}
+
 /** Throws what the user has to put right. `busy`: the records of other tasks that run or wait. */
 export function requestOf(
   { record, facts: { id, workspace } }: Task,
@@ -28,12 +36,11 @@ export function requestOf(
 ): AgentRunRequest {
   const settings = agentSettings(Store.load('agentConfig'));
   const apiConfig = apiConfigOf(settings);
-  const { maxTurns, requireConfirmWrite, requireConfirmExec, systemPrompt, timeout } = settings;
+  const { maxTurns, systemPrompt, timeout } = settings;
   return {
     ...asked,
+    ...permissionsNow(),
     maxTurns,
-    requireConfirmWrite,
-    requireConfirmExec,
     apiConfig,
     workDir: workspace,
     history: historyFor(conversation.entries, record, busy, contextWindow(apiConfig.model), picturesFor(apiConfig)),
@@ -42,7 +49,6 @@ export function requestOf(
     hiddenSkills: Store.load('agentHiddenSkills', []),
     forceClaudeCode: Store.load('agentForceClaudeCode') === true,
     startMessageId: id,
-    sessionPermissions: grants.all,
     sessionId: conversation.id,
   };
 }

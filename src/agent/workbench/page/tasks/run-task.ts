@@ -8,7 +8,7 @@ import { storeReply, storeWork } from './entries';
 import { goOnByPrompt, readArchive } from './interrupted';
 import { lastTask } from './last-task';
 import { waitingRecords } from './queue';
-import { type Asked, requestOf } from './request';
+import { type Asked, permissionsNow, requestOf } from './request';
 import { tasks } from './running-tasks';
 import type { Task } from './task';
 
@@ -35,8 +35,8 @@ async function work(task: Task, asked: Asked): Promise<Outcome> {
     const isOver = outcome.success || outcome.retried || task.isComplete || task.isStopped;
     if (isOver || tries === PAUSES.length || !isRetryable(outcome.error ?? '')) return outcome;
     await pause(task, tries);
-    if (task.isStopped) return outcome;
     request = await repeated(task, request);
+    if (task.isStopped) return outcome;
   }
 }
 
@@ -51,8 +51,10 @@ async function pause(task: Task, tries: number): Promise<void> {
 }
 
 /** Goes on from where the last try came to: what is done isn't done again. */
-async function repeated(task: Task, request: AgentRunRequest): Promise<AgentRunRequest> {
-  const resume = await readArchive(task.id, request.sessionId!);
+async function repeated(task: Task, first: AgentRunRequest): Promise<AgentRunRequest> {
+  const resume = await readArchive(task.id, first.sessionId!);
+  // The user may have withdrawn what the last try was allowed.
+  const request = { ...first, ...permissionsNow() };
   if (resume) return { ...request, prompt: resume.prompt, resume, images: [] };
   const { prompt, rule } = goOnByPrompt(task.record.prompt, task.steps);
   if (!rule) return request;
