@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { join, relative } from 'node:path';
+import { escapeRegex } from '../../../../base/data/shared/text';
 import { meantPath } from '../../../../base/files/main/paths';
 import { resolveRealPath } from '../../../../base/files/main/real-path';
 import { type NameFilter, nameFilter } from '../shared/name-filter';
@@ -29,10 +30,11 @@ export function fileFilter(
   pattern: string,
   options?: { matchesCase?: boolean },
 ): NameFilter {
-  const whole = splitWhole(folder, pattern);
+  const written = slashed(pattern).replaceAll(`!${slashed(folder)}/`, '!/');
+  const whole = splitWhole(folder, written);
   if (whole) return nameFilter(`/${slashed(join(relative(folder, whole.folder), whole.pattern))}`, options);
-  const written = slashed(pattern);
-  // Models also write the folder's own path once more.
-  const isRepeated = prefix && written.startsWith(prefix) && !existsSync(join(folder, written.split('/')[0]!));
-  return nameFilter(isRepeated ? `/${written.slice(prefix.length)}` : written, options);
+  if (!prefix || existsSync(join(folder, prefix.split('/')[0]!))) return nameFilter(written, options);
+  // Models also write the folder's own path once more, in each pattern of a list.
+  const repeated = new RegExp(`(?<=^|[!,;|{]\\s*)${escapeRegex(prefix)}`, 'g');
+  return nameFilter(written.replace(repeated, '/'), options);
 }

@@ -66,6 +66,17 @@ test.each([
   expect(await tree.data(new GlobTool(), { pattern })).toMatchObject({ filenames, truncated: false });
 });
 
+const mixed = workspace(Object.fromEntries(['src/b.ts', 'src/b.test.ts', 'src/vendor/c.ts'].map((name) => [name, ''])));
+
+test.each([
+  '*.ts,!*.test.ts,!src/vendor/**',
+  'src/**/*.ts, !src/**/*.test.ts, !vendor',
+  '!{src/vendor,*.test.ts}',
+  `${mixed.path('src')}/*.ts,!${mixed.path('src')}/*.test.ts`,
+])('in a folder, %s leaves out what it excludes', async (pattern) => {
+  expect(await mixed.data(new GlobTool(), { path: 'src', pattern })).toMatchObject({ filenames: ['src/b.ts'] });
+});
+
 test('a path in a pattern counts from the folder that is searched, also in a search of texts', async () => {
   const { data, add, root } = workspace({ 'src/comp/a.tsx': 'TODO', 'src/b.tsx': 'TODO', 'dist/a.js': 'TODO' });
   const glob = new GlobTool();
