@@ -104,7 +104,10 @@ export const money: Area = {
 
   during(records, period) {
     const { today } = records;
-    if (period.from > today) return [];
+    if (period.from > today) {
+      const limit = isMonth(period) ? budgetOf(records.read('budgets'), period.from.slice(0, 7)) : 0;
+      return [limit > 0 && `${period.name}预算 ${sumText(limit)}`];
+    }
     const bills = records.list('transactions');
     const money = moneyOf(bills.filter(({ date }) => within(period, date)));
     const days = daysBetween(period.from, period.to);

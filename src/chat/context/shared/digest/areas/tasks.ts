@@ -95,7 +95,11 @@ export const tasks: Area = {
     const soon = localDateStr(addDays(now, SOON_DAYS));
     const all = records.list('tasks');
     const finished = all.filter((task) => within(period, dayDone(task)));
-    const due = all.filter((task) => !task.completed && within(period, comingDay(task, today)));
+    // Of what repeats, the open round may lie before these days, and the next ones in them.
+    const start = [period.from, today].sort().at(-1)!;
+    const due = all
+      .map((task) => ({ ...task, dueDate: comingDay(task, start) }))
+      .filter(({ dueDate }) => within(period, dueDate));
     return [
       period.from <= today && `${period.name}${done(finished, today, period.from === period.to)}`,
       period.to >= today &&
