@@ -309,6 +309,11 @@ test.each<[string, object, Partial<Record<LoadedKey, unknown>>?]>([
   ['only invalid facts', { type: 'set_user_profile', birthday: '2-30', comfort_style: 'hug' }],
   ['six check-ins', { type: 'check_in_challenge', tasks: many(6).map(() => ({ taskId: 'read' })) }],
   ['a check-in of yesterday', { type: 'check_in_challenge', date: '2026-12-30', tasks: [{ taskId: 'read' }] }],
+  [
+    'a check-in that the challenge has',
+    { type: 'check_in_challenge', tasks: [{ taskId: 'read' }] },
+    { challengeProgress: { c1: { [TODAY]: { read: true } } } },
+  ],
   ['no running challenge', { type: 'check_in_challenge', tasks: [{ taskId: 'read' }] }, { challengeInstances: [] }],
   ['no measurement', { type: 'add_body_record', weight: 0 }],
 ])('%s is refused and changes nothing', (_name, action, records = {}) => {
@@ -336,7 +341,8 @@ test.each([
   [{ type: 'add_task', text: '跑步', repeat: { type: 'weekly', days: '周六、周日' } }, '周日 每周重复'],
   [{ type: 'add_task', text: '倒垃圾', repeat: { type: 'weekly', weekday: 'Monday' } }, '周一 每周重复'],
   [{ type: 'add_task', text: '还款', repeat: { type: 'monthly', days: [5, 20] } }, '1月20日 每个月重复'],
-  [{ type: 'add_task', text: '吃药', time: '21:00', repeat: 'daily' }, '21:00 每天重复'],
+  [{ type: 'add_task', text: '吃药', time: '21:00', repeat: 'Daily' }, '21:00 每天重复'],
+  [{ type: 'add_task', text: '写周报', repeat: '不重复' }, '写周报（日清单）'],
   [{ type: 'add_task', batch: true, tasks: [{ text: '买菜' }, { text: '洗衣' }] }, '批量创建 2 个任务'],
   [
     { type: 'add_task', batch: true, tasks: [{ text: '买菜' }, { text: '洗衣', priority: 'low' }] },

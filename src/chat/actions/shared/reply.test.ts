@@ -46,6 +46,7 @@ test.each([
     { text: '好', actions: [{ type: 'a' }], emotionId: '01' },
   ],
   ['bold markers', '好\n**@@ACTION_START**\n{"type":"a"}\n**@@ACTION_END**', { text: '好', actions: [{ type: 'a' }] }],
+  ['small markers', '好\n@@action_start\n{"type":"a"}\n@@action_end', { text: '好', actions: [{ type: 'a' }] }],
   ['escaped markers', '好 @@ACTION\\_START{"type":"a"}@@ACTION\\_END', { text: '好', actions: [{ type: 'a' }] }],
   [
     'objects around the actions, or their fields',

@@ -23,11 +23,11 @@ const OPEN_FENCE = /```\w*\s*$/;
 /** What opens something that is never shown. */
 const OPENINGS = ['<think>', '@@ACTION_START', '@@EMOTION_START'];
 
-/** Some models write the markers in bold, with signs at both ends, or as Markdown wants its underscores. */
+/** Some models write the markers in bold, in small letters, with signs at both ends, or with escaped underscores. */
 const LIKE_MARKER = /@@ ?(ACTION|EMOTION)\\?_(START|END)(?:@@(?!ACTION|EMOTION))?/;
-const MARKERS = new RegExp(`\\*\\*${LIKE_MARKER.source}\\*\\*|${LIKE_MARKER.source}`, 'g');
+const MARKERS = new RegExp(`\\*\\*${LIKE_MARKER.source}\\*\\*|${LIKE_MARKER.source}`, 'gi');
 const plain = (raw: string): string =>
-  raw.replace(MARKERS, (_, kind, end, other, otherEnd) => `@@${kind ?? other}_${end ?? otherEnd}`);
+  raw.replace(MARKERS, (_, kind, end, other, otherEnd) => `@@${kind ?? other}_${end ?? otherEnd}`.toUpperCase());
 
 const withoutMarkers = (text: string): string => text.replace(MARKER, GAP).replace(EMPTY_CODE, '').replaceAll(GAP, '');
 

@@ -14,13 +14,16 @@ function periodNamed(rhythm: string): Period {
   return /[天日]$/.test(rhythm) ? 'daily' : 'weekly';
 }
 
+/** How models write that a task comes only once. */
+const ONCE = /^(?:once|never|no|不重复|仅?一次)$/;
+
 /** "weekly", or "每两周". */
 const EVERY = /^每?(.*?)个?(?:天|日|周|星期|礼拜|月)$/;
 
 export function repeatOf(value: unknown): RepeatRule | null {
   const rule: JsonRecord = typeof value === 'string' ? { type: value } : recordOf(value);
-  const rhythm = saidIn(rule.type ?? rule.frequency ?? rule.unit);
-  if (!rhythm) return null;
+  const rhythm = saidIn(rule.type ?? rule.frequency ?? rule.unit).toLowerCase();
+  if (!rhythm || ONCE.test(rhythm)) return null;
   const [, count] = EVERY.exec(rhythm) ?? [];
   const type = periodIn(rhythm) ?? (count === undefined ? null : periodNamed(rhythm));
   if (!type) throw new Refusal('只能按天、按周或按月重复');

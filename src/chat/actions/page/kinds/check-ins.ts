@@ -73,9 +73,15 @@ function challengeItems({ date, tasks }: ChatAction, now: Date) {
     const item = definition.items.find(({ id, name }) => id === taskId || name === taskName);
     return { item, word: trimmedText(taskName ?? taskId) };
   });
-  const items = [...new Set(named.flatMap(({ item }) => item ?? []))];
-  if (items.length === 0) throw new Refusal('挑战里没有这一项');
-  const leftOut = named.filter(({ item }) => !item).map(({ word }) => `挑战里没有「${word}」`);
+  const meant = [...new Set(named.flatMap(({ item }) => item ?? []))];
+  if (meant.length === 0) throw new Refusal('挑战里没有这一项');
+  const done = modules.ChallengeStore!.getDailyState(challenge.id, today) ?? {};
+  const items = meant.filter(({ id }) => !done[id]);
+  if (items.length === 0) throw new Refusal('今天已经打过卡了');
+  const leftOut = [
+    ...named.filter(({ item }) => !item).map(({ word }) => `挑战里没有「${word}」`),
+    ...meant.filter(({ id }) => done[id]).map(({ name }) => `「${name}」今天已经打过卡了`),
+  ];
   return { challenge, items, leftOut };
 }
 
