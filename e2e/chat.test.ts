@@ -305,6 +305,30 @@ test('nothing that was typed or said gets lost: refused, stopped, interrupted, r
   await close(second);
 });
 
+test('another model can be set up while a card waits, and a question that failed', async () => {
+  const app = await openChat();
+  const { page } = app;
+  server.answer({ text: ['好。@@ACTION_START[{"type":"add_task","text":"买伞"}]@@ACTION_END'] }, { status: 401 });
+  await send(page, '要下雨了');
+  await page.waitForSelector('.ai-card');
+  await idle(page);
+  await send(page, '在吗');
+  await page.click('text=检查模型设置');
+  // Whoever chooses another service has no model for a while.
+  for (const model of ['', 'other'])
+    await page.evaluate((name) => {
+      const { Store } = window;
+      return Store?.save('aiConfig', { ...Store.load('aiConfig')!, model: name });
+    }, model);
+  await page.evaluate(() => window.Router?.navigateTo('ai'));
+  server.answer({ text: ['在的'] });
+  await page.click('text=重试');
+  await reads(page, '在的');
+  await page.click('.ai-card .btn-primary');
+  await expect.poll(() => app.stored('tasks')).toMatchObject([{ text: '买伞' }]);
+  await close(app);
+});
+
 test('only the Enter that is not the input method’s own sends; a service on this computer needs no key', async () => {
   const app = await openChat({ data: { aiConfig: { baseUrl: server.url, apiKey: '', model: 'm', permissions: [] } } });
   const { page } = app;

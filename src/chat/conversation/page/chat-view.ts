@@ -7,7 +7,7 @@ import { showToast } from '../../../shell/ui/page/toast';
 import { chatState, endReply } from './chat-state';
 import { isConfigured, lacksOnlyName } from './configuration';
 import { inputBox } from './input-box';
-import { loadChatHistory, updateTimes } from './message-list';
+import { clearMessageList, loadChatHistory, showChatHistory, updateTimes } from './message-list';
 import { emptyTranscript } from './transcript';
 import { refreshWelcomeMessage } from './welcome';
 
@@ -22,8 +22,8 @@ function updateAIStatus(): void {
 /** The reflection guide does without a model. */
 const isUsable = (): boolean => isConfigured() || modules._dailyReflectionState?.active === true;
 
-/** Shows the chat, or what is missing for it. */
-export function showChat(isOpen = isUsable()): void {
+/** Shows the chat, or what is missing for it. Open cards stay, and so do questions that can be asked again. */
+function openChat(isOpen: boolean): void {
   const empty = byId('ai-empty-state');
   const chat = byId('ai-chat-area');
   if (!empty || !chat) return;
@@ -33,7 +33,7 @@ export function showChat(isOpen = isUsable()): void {
   modules.LorwenAvatar?.showIn('ai-empty-avatar', !isOpen);
   modules.LorwenAvatar?.showIn('ai-toolbar-avatar', isOpen);
   if (isOpen) {
-    loadChatHistory();
+    showChatHistory();
     refreshWelcomeMessage();
     // The model is told the weather from the cache.
     void modules.refreshWeather?.();
@@ -42,10 +42,18 @@ export function showChat(isOpen = isUsable()): void {
   focusInput();
 }
 
-/** The same; and the companion shows in all her places whether there is a model. */
+/** The same, with the stored messages alone. */
+export function showChat(isOpen = isUsable()): void {
+  clearMessageList();
+  openChat(isOpen);
+}
+
+/** The companion shows in all her places whether there is a model. */
+const showPresence = (): void => modules.LorwenAvatar?.setEmotionForAI(isConfigured() ? 'idle' : 'offline');
+
 export function updateAIView(isOpen?: boolean): void {
   showChat(isOpen);
-  modules.LorwenAvatar?.setEmotionForAI(isConfigured() ? 'idle' : 'offline');
+  showPresence();
 }
 
 /** Whoever opens the chat wants to write. */
@@ -69,7 +77,9 @@ export function followDay(): void {
 /** Setting up the first model opens the chat, removing the last one closes it: never under a reply or the design mode. */
 export function followConfiguration(): void {
   const shown = byId('ai-chat-area')?.hidden === false;
-  if (shown !== isUsable() && !chatState._aiStreaming && !modules.LifeDesign?.isActive()) updateAIView();
+  if (shown === isUsable() || chatState._aiStreaming || modules.LifeDesign?.isActive()) return;
+  openChat(isUsable());
+  showPresence();
 }
 
 export async function clearChatHistory(): Promise<void> {

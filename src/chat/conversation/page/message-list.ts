@@ -73,6 +73,12 @@ export function loadChatHistory(): void {
   requestIdleCallback(() => transcript?.addEarlier(ENOUGH - transcript.messages.length));
 }
 
+/** As it was left, where it has been drawn. */
+export function showChatHistory(): void {
+  if (transcript?.messages.length) scrollToBottom();
+  else loadChatHistory();
+}
+
 /** Draws one message, stores nothing. Without an id it has no menu. `scroll` is false for what was said earlier. */
 export function appendBubble(
   role: ChatMessage['role'],
