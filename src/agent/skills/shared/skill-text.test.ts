@@ -65,10 +65,10 @@ test('a rewrite changes what it was given, and nothing else', () => {
 
 test('what is written back is YAML, and reads as it was meant', () => {
   const text = '---\nname: a\nauthor:\n  name: 李雷\ndescription: "旧的\n  说明"\n# 尾注\n---\n正文';
-  const changes = { name: '[草稿] 周报', description: '用法: 每周 #1 "写"', tags: ['a, b', 'c'] };
+  const changes = { name: '[草稿] 周报', description: '用法: 每周 #1 "写"', tags: ['a, b', 'c', 'C # 入门', '~'] };
   const changed = withHeader(text, changes);
   expect(changed).toBe(
-    '---\nname: "[草稿] 周报"\nauthor:\n  name: 李雷\ndescription: "用法: 每周 #1 \\"写\\""\n# 尾注\ntags: ["a, b", c]\n---\n正文',
+    '---\nname: "[草稿] 周报"\nauthor:\n  name: 李雷\ndescription: "用法: 每周 #1 \\"写\\""\n# 尾注\ntags: ["a, b", c, "C # 入门", "~"]\n---\n正文',
   );
   expect(parse(splitSkillText(changed).header!.join('\n'))).toEqual({ ...changes, author: '' });
 });

@@ -68,7 +68,7 @@ function formatFrontmatterValue(key: string, value: unknown): string {
 
 /** In quotes where it would mean something else without. */
 const written = (text: string, _?: number, list?: readonly string[]): string =>
-  /^[[\]{}#&*!|>'"%@`,]|^[-?:](\s|$)|:(\s|$)|\s#/.test(text) || (list && /[,[\]{}]/.test(text))
+  /^~$|^[[\]{}#&*!|>'"%@`,]|^[-?:](\s|$)|:(\s|$)|\s#/.test(text) || (list && /[,[\]{}]/.test(text))
     ? JSON.stringify(text)
     : text;
 
@@ -131,7 +131,7 @@ function valueFrom(first: string, below: readonly string[]): HeaderValue {
   if (first.startsWith('|') && BLOCK.test(first)) return below.join('\n').trim();
   if (BLOCK.test(first)) return flowing(below);
   if (!first && INNER_KEY.test(below.find(Boolean) ?? '')) return '';
-  const [, list] = /^(\[.*\])(?:\s+#.*)?$/s.exec(flowing([withoutNote(first), ...below.map(withoutNote)])) ?? [];
+  const [, list] = /^(\[.*\])(?:\s+#.*)?$/s.exec(flowing([first, ...below].map(withoutListNote))) ?? [];
   return list ? itemsIn(list.slice(1, -1)) : scalar(flowing([first, ...below]));
 }
 
@@ -145,6 +145,7 @@ const flowing = (texts: readonly string[]): string =>
 
 const QUOTED = /"(?:[^"\\]|\\.)*"|'(?:[^']|'')*'/s;
 const ITEM = new RegExp(`\\s*(${QUOTED.source}|[^,]*)\\s*(?:,|$)`, 'gs');
+const LIST_NOTE = new RegExp(`((?<=(?:^|[[,])\\s*)(?:${QUOTED.source}))|(?:^|\\s)#\\s.*$`, 'g');
 const WHOLE = new RegExp(`^(${QUOTED.source})(?:\\s+#.*)?$`, 's');
 /** What follows is text: "[必读] 写周报时用". */
 const CLOSED = new RegExp(`^(?:${QUOTED.source}|\\[.*\\]|\\{.*\\})`, 's');
@@ -154,6 +155,9 @@ const itemsIn = (list: string): string[] =>
 
 /** What stands behind a "#" is none of a value. People also write "#3" and mean it. */
 const withoutNote = (text: string): string => text.replace(/(^|\s)#\s.*$/, '');
+
+/** The same for a line of a list, whose items may hold such a sign in quotes. */
+const withoutListNote = (line: string): string => line.replace(LIST_NOTE, (_, item = '') => item);
 
 /** A text without the quotes and signs that only YAML needs. */
 function scalar(value: string): string {

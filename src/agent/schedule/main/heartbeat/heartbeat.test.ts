@@ -266,3 +266,17 @@ test.each([
   vi.useRealTimers();
   expect(beats).toEqual(expected);
 });
+
+test('a note without orders is left alone', async () => {
+  put('jian.md', '整理照片');
+  server.answer(report('in_progress'), { text: ['还没做完'] });
+  await beat();
+  const before = server.requests.length;
+  const status = note().slice(note().indexOf('<!--'));
+  stored.heartbeatRegistry = { ...(stored.heartbeatRegistry as object), noteAnswers: {} };
+  for (const text of ['', ' \n', status]) {
+    put('jian.md', text);
+    await beat();
+  }
+  expect([server.requests.length - before, questions]).toEqual([0, []]);
+});

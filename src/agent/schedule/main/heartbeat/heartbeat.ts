@@ -102,7 +102,8 @@ export class Heartbeat {
     const text = readUserText(notePath(workspace));
     const handledHash = registry.jianHashes?.[workspace] ?? registry.jianHash;
     const isNew = text !== null && quickHash(text) !== handledHash;
-    if (isNew && this.options.isPicked(workspace) && (await this.options.consent.isGiven(workspace, text))) {
+    if (isNew && !ordersIn(text)) after.jianHashes = { ...registry.jianHashes, [workspace]: quickHash(text) };
+    else if (isNew && this.options.isPicked(workspace) && (await this.options.consent.isGiven(workspace, text))) {
       this.options.log.info('[heartbeat] 笺有变化，开始执行');
       await this.options.runNote({ workspace, text, changes, files: files.map(([path]) => path) });
       if (isQuitting()) return;

@@ -11,11 +11,12 @@ export interface FoundPackage extends SkillInfo {
 
 const MAX_DEPTH = 3;
 
-/** The skills of an unpacked archive. */
+/** The skills of an unpacked archive. The library takes an empty file for none. */
 export function skillsIn(folder: string): FoundPackage[] {
-  return findSkillMds(folder).map((path) => {
+  return findSkillMds(folder).flatMap((path) => {
     const skillDir = dirname(path);
     const content = safeUserText(path);
+    if (!content.trim()) return [];
     const files = listSkillFiles(skillDir).map((file) => ({
       ...file,
       isProgram: startsAsProgram(join(skillDir, file.path)),

@@ -72,6 +72,7 @@ test('skills come from an archive, and names that lead elsewhere are left out', 
     'b/SKILL.md': skill('../x'),
     '1/2/3/4/SKILL.md': 'x',
     '.hidden/SKILL.md': 'x',
+    'empty/SKILL.md': '\n',
   });
   const result = await target.install({ type: 'file', source });
   expect(result).toMatchObject({ success: true, skipped: ['../x（名称包含非法字符）'] });

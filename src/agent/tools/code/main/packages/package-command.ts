@@ -86,7 +86,8 @@ const REGISTRY_NAMES: Record<Manager, RegExp> = {
   pip: /^\w[\w.-]*(?:\[[\w.-]+\])?(?:@\d[\w.+!-]*)?$/,
   go: /^\w[\w.~-]*(?:\/\w[\w.~-]*)*(?:@[\w.+-]+)?$/,
 };
-const ARCHIVE = /\.(?:tgz|tar|tar\.gz|zip|whl)$/i;
+/** A file of the project that its manager would unpack and run; a version or extras may follow. */
+const ARCHIVE = /\.(?:tar(?:\.\w+)?|t[bglx]z|zip|whl)(?=$|[@[])/i;
 
 export interface Refusal {
   error: string;
@@ -103,7 +104,7 @@ export function refusalOfPackages(packages: readonly unknown[], manager: Manager
         hint: '包名须以字母/数字/@ 开头，只能包含字母、数字、@ . _ / + ^ ~ : * [ ] -',
       };
     const isKnown = manager ? REGISTRY_NAMES[manager].test(name) : !/:\/\/|^git\+/.test(name);
-    if (!isKnown || name.split(/@(?!.*@)/).some((part) => ARCHIVE.test(part)))
+    if (!isKnown || ARCHIVE.test(String(given)))
       return {
         error: `已拒绝 URL 型安装源: ${name}`,
         hint: 'package_install 只允许安装官方源包名（可带版本号）。git/URL 型源安装即执行任意代码；确需要请让用户在终端自行执行（走 bash 高危确认）',

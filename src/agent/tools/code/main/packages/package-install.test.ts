@@ -34,7 +34,11 @@ test.each<[Manager, unknown, string]>([
     'a.tgz',
     'a@b.tar.gz',
   ].map((name): [Manager, unknown, string] => ['pnpm', name, `已拒绝 URL 型安装源: ${name}`]),
-  ['pip', 'x.whl', '已拒绝'],
+  ...['x.whl', 'x.tar.bz2', 'x.txz', 'x==1.tar.gz', 'x.zip[a]'].map((name): [Manager, string, string] => [
+    'pip',
+    name,
+    '已拒绝',
+  ]),
   ['pip', 'a@https://x.y/a', '已拒绝'],
   ['pip', 'a==1;x', '非法包名'],
   ['pip', 'dir/x', '已拒绝'],

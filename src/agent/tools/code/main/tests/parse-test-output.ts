@@ -46,7 +46,7 @@ const FORMS: readonly Form[] = [
   { line: /^[#ℹ] tests +\d+$/, read: (line) => ({ total: behind(line, 'tests') }) },
   {
     // pytest
-    line: /^(?:=+ )?(?:\d+ \w+, )*\d+ \w+ in [\d.]+s/,
+    line: /^(?:=+ )?(?:\d+ (?:subtests )?\w+, )*\d+ (?:subtests )?\w+ in [\d.]+s/,
     read: (line) => sum(before(line, 'passed'), before(line, 'failed') + before(line, 'errors?')),
   },
   // go, which tells packages

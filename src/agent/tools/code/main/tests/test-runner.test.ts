@@ -112,6 +112,7 @@ test.each([
   ['1..3\n# tests 3\n# pass  3\n\n# ok', 3, 0, 3],
   ['===== 1 failed, 2 passed, 1 warning in 0.12s =====', 2, 1, 3],
   ['2 passed, 1 error in 0.01s', 2, 1, 3],
+  ['2 failed, 1 passed, 2 subtests passed in 0.02s', 1, 2, 3],
   ['ok  \ta/b\t0.1s\nok  \ta/c\t(cached)\n--- FAIL: TestX\nFAIL\nFAIL\ta/d\t0.2s\nFAIL', 2, 1, 3],
   [
     '[ERROR] Tests run: 2, Failures: 1, Errors: 0, Skipped: 0, Time elapsed: 1 s\n[ERROR] Tests run: 5, Failures: 1, Errors: 1, Skipped: 1',
