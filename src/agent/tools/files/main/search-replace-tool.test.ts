@@ -26,6 +26,13 @@ test.each<[string, before: string, args: object, after: string]>([
     { search: '(?P<y>\\d+)-(?<m>\\d+)', replace: `\\g<m>0.\${y}.\\g<1>0.\${d}`, regex: true },
     `010.2027.20270.\${d}`,
   ],
+  [
+    'breaks as the expression writes them',
+    '# a\nb',
+    { search: '# (.)\\n', replace: '$1\\n\\t', regex: true },
+    'a\n\\tb',
+  ],
+  ['breaks of a CR LF file', 'a\r\nb', { search: 'a\\r\\n', replace: 'c\\r\\n', regex: true }, 'c\r\nb'],
   ['the first only', 'a a', { search: 'a', replace: '', global: false }, ' a'],
   ['several lines of a CR LF file', 'a;\r\nb;\r\n', { search: 'a;\nb', replace: 'c;\n\nd' }, 'c;\r\n\r\nd;\r\n'],
   ['lines with paths', 'C:\\r\r\nb\r\n', { search: 'C:\\r\nb', replace: 'D:\\r\nb' }, 'D:\\r\r\nb\r\n'],

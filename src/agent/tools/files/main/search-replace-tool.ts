@@ -98,8 +98,17 @@ function replacementOf({ search, regex, global, replace }: JsonRecord): Replacem
   }
   const text = String(replace ?? '');
   // Without an expression the text is meant as it stands.
-  const meant = regex === true ? withOwnReferences(text, pattern) : text.replaceAll('$', '$$$$');
+  const meant = regex === true ? withOwnReferences(withOwnSigns(text, pattern), pattern) : text.replaceAll('$', '$$$$');
   return { pattern, global: global !== false, replace: meant };
+}
+
+const SIGNS: Readonly<Record<string, string>> = { '\\n': '\n', '\\r': '\r', '\\t': '\t' };
+
+/** Whoever writes breaks as "\n" in the expression does so in the replacement, too. Others mean the two characters. */
+function withOwnSigns(text: string, pattern: string): string {
+  const expression = pattern.replaceAll('\\\\', '');
+  const isMeant = (written: string): boolean => expression.includes(written) && !text.includes(SIGNS[written]!);
+  return text.replace(/(?<!\\)\\[nrt]/g, (written) => (isMeant(written) ? SIGNS[written]! : written));
 }
 
 /** Elsewhere "$1" is written "\1", "\g<1>" or "${1}". Where the expression has no such group, all stand for themselves. */

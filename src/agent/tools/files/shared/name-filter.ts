@@ -50,10 +50,10 @@ function refusalOf(pattern: string): string | null {
   return isOpen('{', '}') || isOpen('[', ']') ? '里的括号没有写完' : null;
 }
 
-/** Models also write several patterns in a row. A comma or a space alone may be part of a name, but not before "!". */
+/** Models also write several patterns in a row. A comma or a space alone may be part of a name, but not behind an ending or before "!". */
 function severalIn(pattern: string): string[] {
   const parts = pattern.split(/(?:\s*[,;|]\s*|\s+(?=!?\*\*?[./]))(?![^{]*\})/).filter(Boolean);
-  const isList = parts.every((part) => /[*?]/.test(part)) || parts.some((part) => part.startsWith('!'));
+  const isList = parts.every((part) => /[*?]|\.\w+$/.test(part)) || parts.some((part) => part.startsWith('!'));
   return isList ? parts : [pattern];
 }
 
