@@ -80,6 +80,9 @@ function planned(args: TestArguments, context: ToolContext): { command: TestComm
     return failure(command.refusal, {
       hint: '建议留空 command，改用 test_file / test_name / coverage 结构化参数；或仅传白名单命令本体（如 "npx jest --coverage"）。',
     });
+  // It would read more arguments from that file, which nobody has checked.
+  if (command.program.toLowerCase() === 'pytest' && command.args.some((arg) => arg.startsWith('@')))
+    return failure('pytest 的参数被安全策略拒绝：不允许以 "@" 开头（它会从文件里读取更多参数）');
   return { command, folder };
 }
 

@@ -173,3 +173,11 @@ test('a script neither waits for changes nor has its package manager fetch anyth
   const { call } = workspace({ 'package.json': node(tell) });
   expect((await call(new TestRunnerTool(), {})).raw_output).toContain('\n1/false/ignore\n');
 });
+
+test.each([{ command: 'pytest -q @more' }, { test_file: '@more' }, { test_name: '@more' }])(
+  'pytest reads no arguments from a file: %j',
+  async (choice) => {
+    const { call } = workspace({ 'pytest.ini': '', more: '-p\nelsewhere\n' });
+    expect((await call(new TestRunnerTool(), choice)).error).toContain('不允许以 "@" 开头');
+  },
+);
