@@ -175,6 +175,7 @@ test('a link to one skill installs that one, from its branch', async () => {
       'repo-dev/技能/pdf/SKILL.md': 'x',
       'repo-dev/技能/pdf/a.md': 'x',
       'repo-dev/技能/pdf2/SKILL.md': 'x',
+      'repo-dev/技能/C#/SKILL.md': 'x',
     }),
   );
   const asked: string[] = [];
@@ -188,6 +189,8 @@ test('a link to one skill installs that one, from its branch', async () => {
       const result = await installer().installer.install({ type, source: link + place });
       expect(result).toMatchObject({ reviews: [{ name: 'pdf' }] });
     }
+  const sharp = await installer().installer.install({ type: 'github', source: `${link}C%23` });
+  expect(sharp).toMatchObject({ reviews: [{ name: 'C#' }] });
   expect(new Set(asked)).toEqual(new Set(['/me/repo/archive/refs/heads/dev.zip']));
   for (const gone of ['word', '../../../..'])
     expect(await installer().installer.install({ type: 'github', source: link + gone })).toMatchObject({

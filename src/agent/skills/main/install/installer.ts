@@ -117,7 +117,7 @@ export class SkillInstaller {
     const repository = name?.replace(/\.git$/, '');
     if (!owner || !repository) throw new Error(`无效的 GitHub 地址，格式应为：https://${GITHUB_HOST}/用户名/仓库名`);
     const address = `${this.options.github ?? `https://${GITHUB_HOST}`}/${owner}/${repository}`;
-    return { address, branch, part: path && decodeURI(path).replace(/\/[^/]+\.md$|\/+$/i, '') };
+    return { address, branch, part: path && decodeURIComponent(path).replace(/\/[^/]+\.md$|\/+$/i, '') };
   }
 
   private async review(skills: readonly FoundPackage[], isSecure: boolean): Promise<SkillReviewEntry[]> {
