@@ -71,3 +71,12 @@ test('what was written into the file by hand meanwhile stays below what was type
   expect(readFileSync(file, 'utf8')).toBe(`${typed}\n\n说话像船长。\n`);
   expect(savePersona(folder, '都不要了', `${typed}\n\n说话像船长。`)).toEqual({ ok: true });
 });
+
+test('a file that is too long to be shown whole is only changed by hand, or replaced by the default', () => {
+  const whole = `${'字'.repeat(PERSONA_MAX_LENGTH)}\n\n结尾`;
+  writeFileSync(file, whole);
+  const seen = loadPersona(folder).content;
+  expect(savePersona(folder, seen.slice(1), seen)).toEqual({ ok: false, error: expect.stringContaining('没有显示全') });
+  expect(readFileSync(file, 'utf8')).toBe(whole);
+  expect(savePersona(folder, '你像水手。')).toEqual({ ok: true });
+});

@@ -4,7 +4,13 @@ import { replaceFileSync } from '../../../base/files/main/atomic';
 import { resolveRealPath } from '../../../base/files/main/real-path';
 import { readUserText } from '../../../base/files/main/user-text';
 import type { MainContext } from '../../../shell/start/main/context';
-import { addedSince, DEFAULT_PERSONA, normalizePersonaText, validatePersonaSave } from '../shared/persona';
+import {
+  addedSince,
+  DEFAULT_PERSONA,
+  isPersonaCut,
+  normalizePersonaText,
+  validatePersonaSave,
+} from '../shared/persona';
 
 interface LoadedPersona {
   ok: true;
@@ -44,6 +50,9 @@ export function savePersona(
   if (!checked.ok) return checked;
   const { text } = checked;
   try {
+    // Whoever edits what was shown of it would lose the rest.
+    if (typeof seen === 'string' && isPersonaCut(readUserText(personaPath(userData))))
+      return { ok: false, error: 'persona.md 太长，这里没有显示全，请直接改这个文件' };
     const added = typeof seen === 'string' ? addedSince(seen, readPersona(userData) ?? '', text) : '';
     const path = personaPath(userData);
     // The user may keep it elsewhere, with a link to it here.

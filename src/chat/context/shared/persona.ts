@@ -52,9 +52,15 @@ export const DEFAULT_PERSONA = `## 人格设定：你是知性的元气学姐
 - 夸奖要真心，说得出好在哪里。
 - 复杂的道理用简单的话讲，不卖弄。`;
 
-/** The persona that a file or an answer holds, with its line ends as a field has them; null when there is none. */
+/** With its line ends as a field has them. */
+const plainText = (raw: unknown): string => trimmed(raw).replace(/\r\n?/g, '\n');
+
+/** Whether a file holds more than `normalizePersonaText` gives of it. */
+export const isPersonaCut = (raw: unknown): boolean => plainText(raw).length > PERSONA_MAX_LENGTH;
+
+/** The persona that a file or an answer holds; null when there is none. */
 export function normalizePersonaText(raw: unknown): string | null {
-  const text = trimmed(raw).replace(/\r\n?/g, '\n');
+  const text = plainText(raw);
   return text ? cutText(text, PERSONA_MAX_LENGTH) : null;
 }
 
