@@ -111,7 +111,7 @@ function withOwnSigns(text: string, pattern: string): string {
   return text.replace(/(?<!\\)\\[nrt]/g, (written) => (isMeant(written) ? SIGNS[written]! : written));
 }
 
-/** Elsewhere "$1" is written "\1", "\g<1>" or "${1}". Where the expression has no such group, all stand for themselves. */
+/** Elsewhere "$1" is written "\1", "\g<1>" or "${1}". Without such a group in the expression, all mean themselves. */
 function withOwnReferences(text: string, pattern: string): string {
   const { length, groups = {} } = compilePattern(`${pattern}|`, '').exec('')!;
   return text.replace(/(?<!\\)\\(?:([1-9])|g<(\w+)>)|\$\{(\w+)\}/g, (written, ...[slashed, angled, braced]) => {

@@ -13,8 +13,8 @@ const WILDCARDS: Readonly<Record<string, string>> = { '**/': '(?:.*/)?', '**': '
 
 /**
  * What a pattern means in all tools, as in the files of git: a name alone fits in every folder, a path counts from the
- * folder that is searched, a folder stands for all in it, and "!" leaves out what follows it. What stands in brackets is one
- * of these characters, or a name that is written so. Throws for what can't be a pattern.
+ * folder that is searched, a folder stands for all in it, and "!" leaves out what follows it. What stands in brackets
+ * is one of these characters, or a name that is written so. Throws for what can't be a pattern.
  */
 export function nameFilter(pattern: string, { matchesCase = false } = {}): NameFilter {
   const refusal = refusalOf(pattern);
@@ -50,7 +50,7 @@ function refusalOf(pattern: string): string | null {
   return isOpen('{', '}') || isOpen('[', ']') ? '里的括号没有写完' : null;
 }
 
-/** Models also write several patterns in a row. A comma or a space alone may be part of a name, but not behind an ending or before "!". */
+/** Several in a row, as models write them. A comma may be part of a name, but not behind an ending or before "!". */
 function severalIn(pattern: string): string[] {
   const parts = pattern.split(/(?:\s*[,;|]\s*|\s+(?=!?\*\*?[./]))(?![^{]*\})/).filter(Boolean);
   const isList = parts.every((part) => /[*?]|\.\w+$/.test(part)) || parts.some((part) => part.startsWith('!'));
