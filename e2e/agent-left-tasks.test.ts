@@ -1,4 +1,4 @@
-import { renameSync, symlinkSync } from 'node:fs';
+import { mkdirSync, renameSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Dialog } from 'playwright-core';
 import { expect, test } from 'vitest';
@@ -235,6 +235,17 @@ test('the folder in which the user works stays when that of a restored task is g
   await page.locator('.toast', { hasText: '/projects/gone」不在了' }).waitFor();
   expect(await page.textContent('#agent-workspace-path')).toBe('shop');
   expect(app.stored('agentCurrentWorkspace')).toBe('/projects/shop');
+});
+
+test('a restored task works in its own folder, also when the disk doesn’t take that as the chosen one', async () => {
+  agent.archives = [{ ...ARCHIVE, taskId: 'msg_1', workDir: '/projects/photos' }];
+  const { page, app, started } = await openAgentPage();
+  const file = join(app.userData, 'data/agentCurrentWorkspace.json');
+  renameSync(file, `${file}.kept`);
+  mkdirSync(file);
+  await page.locator('.agent-offer').getByText('恢复任务').click();
+  await started(1);
+  expect(agent.requests[0]).toMatchObject({ workDir: '/projects/photos', resume: { taskId: 'msg_1' } });
 });
 
 test('answers that a reloaded page hears twice stand once', async () => {

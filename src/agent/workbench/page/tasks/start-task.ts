@@ -32,6 +32,8 @@ interface StartOptions {
 /** `added`: what of it an earlier task that goes on hasn't been given. */
 interface Given {
   content: TaskContent;
+  /** Where it works, whichever folder the disk has as the chosen one. */
+  folder: string;
   added: TaskContent;
   description: string;
 }
@@ -57,7 +59,7 @@ async function prepare(content: TaskContent, options: StartOptions): Promise<boo
   await conversation.opened;
   await lastTask.loaded;
   const { earlier = options.waiting ? null : earlierTask(content.text) } = options;
-  const folder = earlier?.workspace ?? workspace.path;
+  const folder = earlier?.workspace ?? options.waiting?.waits?.workspace ?? workspace.path;
   if (!folder) {
     showToast('请先选择工作区：点击上方徽章或输入 /workspace', 'warning');
     return false;
@@ -77,7 +79,7 @@ async function prepare(content: TaskContent, options: StartOptions): Promise<boo
   // The main process has no third place, also for memory work.
   if (tasks.list.length === MAX_RUNNING) await stopTask(tasks.list.find(({ isDone }) => isDone));
   const goOn = earlier && ((asked: string) => goOnWith(earlier, archive, added, asked));
-  return begin({ content, added, description }, options, goOn);
+  return begin({ content, folder, added, description }, options, goOn);
 }
 
 /** The unfinished task that a text means: that of its own prompt in the box, or the one that stands right above it. */
@@ -109,7 +111,7 @@ function isNewest(task: Interrupted): boolean {
 
 /** false: the disk didn't take its message. */
 async function begin(
-  { content, added, description }: Given,
+  { content, folder, added, description }: Given,
   { waiting, isRestored }: StartOptions,
   goOn: ((asked: string) => Beginning) | null,
 ): Promise<boolean> {
@@ -126,7 +128,7 @@ async function begin(
   if (!record) return false;
   const pasted = description ? [] : added.pictures.map(({ dataUrl, mediaType }) => ({ dataUrl, mediaType }));
   const images = [...request.images, ...pasted];
-  const place = { conversation: conversation.id, workspace: workspace.path! };
+  const place = { conversation: conversation.id, workspace: folder };
   const started = new Task({
     ...place,
     id,
