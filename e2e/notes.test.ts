@@ -325,6 +325,35 @@ test('Ctrl+Z finds a note whose card still flies off, and what a model brings la
   await app.remove();
 });
 
+test('while an idea waits for its title, an older one is not lost and the next can be written', async () => {
+  const app = await openNotes();
+  const { page } = app;
+  const capture = async (text: string, key: string): Promise<void> => {
+    await page.keyboard.press('Control+Shift+N');
+    await page.waitForFunction(() => document.activeElement?.id === 'sticky-quick-input');
+    await page.keyboard.type(text);
+    await page.keyboard.press(key);
+  };
+  await capture('没存的', 'Escape');
+  await page.waitForSelector('#sticky-quick-modal', { state: 'hidden' });
+  const title = held({ text: ['灯'] });
+  server.answer(title.answer);
+  await capture('买灯泡', 'Enter');
+  await page.waitForSelector('#sticky-quick-waiting', { state: 'visible' });
+  expect(await page.isDisabled('#sticky-quick-recall')).toBe(true);
+  await page.keyboard.press('Escape');
+  await page.waitForSelector('#sticky-quick-modal', { state: 'hidden' });
+
+  await capture('换窗帘', 'End');
+  await expect.poll(() => app.stored('stickynotes')).toMatchObject([{ title: '', content: '买灯泡' }]);
+  title.give();
+  await expect.poll(() => app.stored('stickynotes')).toMatchObject([{ title: '灯', content: '买灯泡' }]);
+  await page.click('#sticky-quick-recall');
+  expect(await page.inputValue('#sticky-quick-input')).toBe('没存的\n换窗帘');
+  expect(app.errors).toEqual([]);
+  await app.remove();
+});
+
 test('“保存” right after a note was saved by itself waits for the disk, too', async () => {
   const app = await openNotes({ data: { stickynotes: [note('爬山')] } });
   const { page } = app;

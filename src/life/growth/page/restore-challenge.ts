@@ -1,6 +1,6 @@
 import { localDateStr } from '../../../base/data/shared/dates';
 import type { Changes } from '../../../shell/store/page/keep';
-import type { TrashEntry } from '../../../shell/store/shared/records';
+import type { ChallengeInstance, TrashEntry } from '../../../shell/store/shared/records';
 import { getChallengeDef } from '../shared/challenge-definitions';
 import { hasEnded, replayDays } from '../shared/challenge-progress';
 import { generateId, getEvents, getInstances, getProgress } from './challenge-records';
@@ -41,11 +41,13 @@ function inPlaceOfTheNext({ instanceId, instance, progress, events }: Snapshot):
   const known = new Set(getEvents().map(({ id }) => id));
   const challengeEvents = [...getEvents(), ...(events ?? []).filter(({ id }) => !known.has(id))];
   const { startDate, completedAt = null } = instance ?? {};
+  // Whoever takes back several restarts may begin with the first.
+  const isLater = (other: ChallengeInstance): boolean => !!startDate && !(other.startDate <= startDate);
   return {
     challengeEvents,
     challengeProgress: replayDays(challengeEvents, days),
     challengeInstances: getInstances().map((other) =>
-      startDate && other.id === instance.id ? { ...other, startDate, completedAt } : other,
+      other.id === instanceId && isLater(other) ? { ...other, startDate, completedAt } : other,
     ),
   };
 }

@@ -9,7 +9,7 @@ import { readTitle, TITLE_PROMPT } from '../shared/texts';
 import { askModel } from './ask-model';
 import { unhideNote } from './folder-list';
 import { paint } from './note-controls';
-import { addStickyNote } from './note-records';
+import { addStickyNote, getStickyNote, updateStickyNote } from './note-records';
 import { keepUnsaved, unsavedNotes, watchUnsaved } from './unsaved-texts';
 
 const TITLE_LIMIT_MS = 20_000;
@@ -18,8 +18,14 @@ const TITLE_LIMIT_MS = 20_000;
 const dialog = new Dialog('sticky-quick-modal', { holdsText: () => false });
 const input = (): HTMLTextAreaElement | null => byId('sticky-quick-input', HTMLTextAreaElement);
 
+interface Idea {
+  text: string;
+  /** Once it is stored. */
+  noteId?: string;
+}
+
 /** The idea whose title the model is making up. */
-let waiting: string | null = null;
+let waiting: Idea | null = null;
 /** What stood in the field whenever the dialog was closed without saving, by Escape, a careless click or the end of the application. */
 let unsaved = '';
 let draft: Autosave | undefined;
@@ -31,7 +37,8 @@ export function openQuickCapture(): void {
   const field = input();
   // A second press takes nothing from what is being typed.
   if (!field || (dialog.isOpen && !dialog.isLeaving)) return;
-  if (waiting === null) unsaved = allUnsaved();
+  if (waiting) void storeUntitled(waiting);
+  else unsaved = allUnsaved();
   byId('sticky-quick-recall')!.hidden = !unsaved;
   field.value = '';
   dialog.open(field);
@@ -48,19 +55,36 @@ function recall(): void {
 /** False when the idea did not reach the disk. */
 async function keep(title: string): Promise<boolean> {
   if (waiting === null) return true;
-  const content = waiting;
+  const idea = waiting;
   waiting = null;
   const isWaitedFor = dialog.isOpen && !dialog.isLeaving;
   // The field still holds what is a note from now on.
   draft?.cancel();
   const { answer: note, kept } = keeping(() => {
     keepUnsaved({ idea: unsaved });
-    return addStickyNote(title, content);
+    return addStickyNote(title, idea.text);
   });
+  idea.noteId = note.id;
   if (!(await kept)) return false;
   // Whoever hasn't waited is at something else, perhaps on the same board.
   if (isWaitedFor) unhideNote(note);
   return true;
+}
+
+/** Makes room for the next idea: this one is a note at once, and gets its title when that comes. */
+async function storeUntitled({ text }: Idea): Promise<void> {
+  setBusy(false);
+  if (await keep('')) {
+    showToast('已保存到便利贴', 'success');
+    return;
+  }
+  unsaved = [unsaved, text].filter(Boolean).join('\n');
+  byId('sticky-quick-recall')!.hidden = false;
+  draft?.soon();
+}
+
+function giveTitle({ noteId = '' }: Idea, title: string): void {
+  if (title && getStickyNote(noteId)?.title === '') updateStickyNote(noteId, { title });
 }
 
 /** Empty when there is no model, or none that answers. */
@@ -75,6 +99,8 @@ function setBusy(isBusy: boolean): void {
   // A disabled field would lose the focus, and Escape with it.
   if (isBusy) dialog.element.focus();
   input()!.disabled = isBusy;
+  // The end of the save would empty the field, and what was taken back into it would be lost.
+  byId('sticky-quick-recall', HTMLButtonElement)!.disabled = isBusy;
   byId('sticky-quick-hint')!.hidden = isBusy;
   byId('sticky-quick-waiting')!.hidden = !isBusy;
 }
@@ -82,9 +108,15 @@ function setBusy(isBusy: boolean): void {
 async function saveQuickCapture(): Promise<void> {
   const text = input()?.value.trim();
   if (!text || waiting !== null) return;
-  waiting = text;
+  const idea: Idea = { text };
+  waiting = idea;
   setBusy(true);
-  const isKept = await keep(await titleFor(text));
+  const title = await titleFor(text);
+  if (waiting !== idea) {
+    giveTitle(idea, title);
+    return;
+  }
+  const isKept = await keep(title);
   input()!.value = isKept ? '' : text;
   setBusy(false);
   if (!isKept) {
