@@ -2,10 +2,12 @@ import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { addDays, localDateStr } from '../src/base/data/shared/dates';
+import type { CcState } from '../src/shell/bridge/shared/types';
 import { type App, startApp } from './harness/app';
 import { RecordedAgent } from './harness/recorded-agent';
 
 let app: App;
+let cliStatus: CcState['status'] = 'installing';
 const agent = new RecordedAgent();
 const KEPT = { maxTurns: 77, systemPrompt: '说中文', fileBackupMaxTotalBytes: 5, securityRulesEnabled: false };
 beforeAll(async () => {
@@ -13,7 +15,7 @@ beforeAll(async () => {
     engine: agent.register,
     data: { agentConfig: KEPT },
     outside({ bridge }) {
-      bridge.handle('cc-get-status', () => ({ status: 'no-node', lastAttempt: 1, attempts: 1 }));
+      bridge.handle('cc-get-status', () => ({ status: cliStatus, lastAttempt: 1, attempts: 1 }));
     },
   });
 });
@@ -24,7 +26,16 @@ const config = () => app.page.evaluate(() => window.Store!.load('agentConfig'));
 test('the switch of the coding tool says what it does, and that Node is missing only to whoever wants the tool', async () => {
   const { page } = app;
   const toast = (text: string) => page.locator('.toast', { hasText: text });
-  await page.evaluate(() => window.Router!.navigateTo('agent'));
+  const openAgent = () => page.evaluate(() => window.Router!.navigateTo('agent'));
+  await openAgent();
+  await page.locator('.agent-cc-status').waitFor({ state: 'attached' });
+  // The application had ended during an installation, long ago.
+  await page.waitForTimeout(300);
+  expect(await page.locator('.agent-cc-status').isVisible()).toBe(false);
+  cliStatus = 'no-node';
+  await page.reload();
+  await page.waitForFunction(() => window.Router);
+  await openAgent();
   await page.click('#agent-cc-toggle');
   await toast('已开启超级工具').waitFor();
   await toast('未检测到 Node.js').waitFor();

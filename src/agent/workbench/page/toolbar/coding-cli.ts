@@ -6,6 +6,7 @@ import { showToast } from '../../../../shell/ui/page/toast';
 
 const READY_MS = 2500;
 const TOAST_MS = 6000;
+const LONGEST_INSTALLATION_MS = 300_000;
 const NODE_MISSING = '未检测到 Node.js，超级工具需要它。请前往 https://nodejs.org 安装 LTS 版后重启Lorwen';
 const NOT_INSTALLED = '超级工具没能装上，活先由我自己来做，明天再试';
 
@@ -28,8 +29,12 @@ export async function followCodingCli(): Promise<void> {
     if (status === 'failed' && isWanted()) showToast(NOT_INSTALLED, 'warning', TOAST_MS);
   });
   const state = await bridge?.ipc.invoke('cc-get-status').catch(() => null);
-  if (state) show(state.status);
+  if (state) show(isLeftOver(state) ? 'pending' : state.status);
 }
+
+/** The application has ended during this installation: nothing goes on with it today. */
+const isLeftOver = ({ status, lastAttempt }: CcState): boolean =>
+  status === 'installing' && Date.now() - lastAttempt > LONGEST_INSTALLATION_MS;
 
 function show(status: CcState['status'], message = ''): void {
   known = status;
