@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { groupSessionsByAge, shouldAutoArchive } from './session-age';
+import { byLastUse, groupSessionsByAge, shouldAutoArchive } from './session-age';
 
 const now = new Date(2026, 5, 10, 9);
 const at = (hoursAgo: number) => ({
@@ -21,6 +21,11 @@ test('conversations go under the day of their last use; old and many ones fold a
     ['older', 2, true],
   ]);
   expect(keys([...Array.from({ length: 10 }, () => at(1)), at(10)])[1]).toEqual(['yesterday', 1, true]);
+});
+
+test('one without a readable date leaves the others in their order', () => {
+  const odd = { createdAt: '', lastActiveAt: '?' };
+  expect([at(3), odd, at(1), at(2)].sort(byLastUse)).toEqual([at(1), at(2), at(3), odd]);
 });
 
 test.each([

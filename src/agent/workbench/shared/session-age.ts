@@ -17,6 +17,9 @@ type Dated = Pick<AgentSessionRecord, 'lastActiveAt' | 'createdAt'>;
 /** NaN for what can't be read. */
 const timeOf = ({ lastActiveAt, createdAt }: Dated): number => Date.parse(lastActiveAt || createdAt);
 
+/** For sorting, the one used last first. */
+export const byLastUse = (a: Dated, b: Dated): number => (timeOf(b) || 0) - (timeOf(a) || 0);
+
 /** In the order given; groups without any are left out. */
 export function groupSessionsByAge<S extends Dated>(sessions: readonly S[], now: Date): AgeGroup<S>[] {
   const midnight = (daysAgo: number): number => addDays(now, -daysAgo).getTime();

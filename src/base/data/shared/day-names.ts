@@ -43,8 +43,9 @@ export function dayName(day: string, today = localDateStr()): string {
   return NEAR.get(ahead) ?? (ahead > 0 && ahead < 7 ? weekdayOf(date) : dayText(day, today));
 }
 
-/** When something was: "08:07", "昨天 08:07", "3月5日 08:07" or "2025年3月5日 08:07". */
+/** When something was: "08:07", "昨天 08:07", "3月5日 08:07" or "2025年3月5日 08:07"; "" for a time that can't be read. */
 export function timeName(ms: number, now = new Date()): string {
+  if (Number.isNaN(ms)) return '';
   const time = localTimeStr(new Date(ms));
   const [day, today] = [tsToLocalDate(ms), localDateStr(now)];
   return day === today ? time : `${dayName(day, today)} ${time}`;

@@ -25,7 +25,7 @@ function rowView({ id, name, lastActiveAt, archivedAt }: AgentSessionRecord): Te
     const question = `确定要永久删除「${shown}」吗？此操作不可恢复，对话历史将被彻底清除。`;
     if (await showConfirm(question, '永久删除对话')) deleteSession(id, '会话已永久删除');
   };
-  const times = [`最后活跃：${timeName(Date.parse(lastActiveAt))}`];
+  const times = [`最后活跃：${timeName(Date.parse(lastActiveAt)) || '不清楚'}`];
   if (archivedAt) times.push(`归档于：${dayText(tsToLocalDate(Date.parse(archivedAt)))}`);
   return html`<div class="list-row">
     <div class="grow"><span title=${shown}>${shown}</span><p class="hint">${times.join(' · ')}</p></div>

@@ -7,7 +7,7 @@ import { Store } from '../../../../shell/store/page/store';
 import type { AgentSessionRecord, SessionId } from '../../../../shell/store/shared/records';
 import { showConfirm } from '../../../../shell/ui/page/dialogs';
 import { showToast } from '../../../../shell/ui/page/toast';
-import { AUTO_ARCHIVE_DAYS, autoArchived, shouldAutoArchive } from '../../shared/session-age';
+import { AUTO_ARCHIVE_DAYS, autoArchived, byLastUse, shouldAutoArchive } from '../../shared/session-age';
 import { composer } from '../composer/input-box';
 import { tasks } from '../tasks/running-tasks';
 import { conversation } from './conversation';
@@ -39,15 +39,13 @@ export async function changeSession(
   return session !== undefined && save({ ...sessions, [id]: { ...session, ...change } }, then);
 }
 
-const byLastUse = (isWanted: (session: AgentSessionRecord) => boolean): AgentSessionRecord[] =>
-  Object.values(getSessions())
-    .filter(isWanted)
-    .sort((a, b) => Date.parse(b.lastActiveAt) - Date.parse(a.lastActiveAt));
+const sorted = (isWanted: (session: AgentSessionRecord) => boolean): AgentSessionRecord[] =>
+  Object.values(getSessions()).filter(isWanted).sort(byLastUse);
 
 /** Those that aren't archived, the one used last first. */
-export const listSessions = (): AgentSessionRecord[] => byLastUse(({ archived }) => !archived);
+export const listSessions = (): AgentSessionRecord[] => sorted(({ archived }) => !archived);
 
-export const listArchivedSessions = (): AgentSessionRecord[] => byLastUse(({ archived }) => archived === true);
+export const listArchivedSessions = (): AgentSessionRecord[] => sorted(({ archived }) => archived === true);
 
 /** A new record; the conversation that is open stays. */
 export function createSession(name?: string): SessionId {
