@@ -280,3 +280,15 @@ test('a note without orders is left alone', async () => {
   }
   expect([server.requests.length - before, questions]).toEqual([0, []]);
 });
+
+test('a yes to a note that has changed since the question counts for nothing', async () => {
+  const asked: string[] = [];
+  const store = { read: () => null, update: () => {} } as unknown as typeof app.context.store;
+  const consent = new NoteConsent(store, ({ id }) => asked.push(id));
+  await consent.isGiven(app.workDir, '整理照片');
+  const answers = ['', '删掉照片', '整理照片'].map((text) => {
+    put('jian.md', text);
+    return consent.answer(app.workDir, asked[0]!, true);
+  });
+  expect(answers).toEqual([false, false, true]);
+});

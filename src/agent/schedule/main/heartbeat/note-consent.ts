@@ -1,13 +1,14 @@
 import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { readUserText } from '../../../../base/files/main/user-text';
 import { runProgram } from '../../../../base/process/main/run-program';
 import type { FoundNote } from '../../../../shell/bridge/shared/types';
 import type { StoreFiles } from '../../../../shell/store/main/store-files';
 import type { HeartbeatRegistry } from '../../../../shell/store/shared/records';
 import { readingGitEnvironment } from '../../../security/main/reading/environment';
 import { NO_PROGRAMS } from '../../../security/main/reading/git-environment';
-import { NOTE_FILE } from './note';
+import { NOTE_FILE, notePath } from './note';
 
 const GIT_MS = 5000;
 
@@ -33,9 +34,10 @@ export class NoteConsent {
     return false;
   }
 
-  /** False when the note has changed since the question. */
+  /** False when the note has changed since the question: nobody has said yes to what it says now. */
   answer(workspace: string, id: string, isYes: boolean): boolean {
     if (this.asked.get(workspace) !== id) return false;
+    if (isYes && digest(readUserText(notePath(workspace)) ?? '') !== id) return false;
     this.asked.delete(workspace);
     this.keep(workspace, { isYes, note: id });
     return true;
