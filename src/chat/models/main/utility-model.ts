@@ -8,6 +8,7 @@ import { ModelClient } from '../shared/model-client';
 import { BrokenOff, ModelError, ModelSilence } from '../shared/model-error';
 import { normalizeModelName } from '../shared/model-names';
 import { withoutAnthropic } from '../shared/model-request';
+import { adviceForGood, UNFIT } from '../shared/refused-for-good';
 import type { ModelReply } from '../shared/reply-reader';
 import { modelCalled } from './model-called';
 
@@ -42,6 +43,8 @@ export interface UtilityCallResult {
   /** null: no answer came. */
   status: number | null;
   error: string;
+  /** No text comes of this question, however often it is asked; others may get theirs. */
+  isHopeless?: true;
   /** What a reply that isn't whole had said, for whoever can use a part. */
   soFar?: string;
   /** The call costs nothing. */
@@ -91,7 +94,7 @@ export async function callUtilityModel(
   try {
     const reply = await ask({ ...endpoint, model }, messages, { ...options, timeoutMs: limitMs });
     const text = reply.text || reply.thinking;
-    if (!text) return { ...base, status: 200, error: 'API 返回内容为空' };
+    if (!text) return { ...base, status: 200, error: 'API 返回内容为空', isHopeless: true };
     if (!reply.text)
       console.warn(`[utility-model] ${purpose} content 为空，兜底采用 reasoning_content（${text.length} 字符）`);
     const { prompt, completion, total } = reply.usage ?? NO_USAGE;
@@ -105,8 +108,21 @@ export async function callUtilityModel(
     const words = advice ? `${advice}（${said}）` : said;
     console.warn(`[utility-model] ${purpose} 请求失败：${reason || words}`);
     const soFar = error instanceof BrokenOff ? { soFar: error.soFar } : {};
-    return { ...base, ...soFar, status: refused?.status ?? null, error: reason ? `请求中止（${reason}）` : words };
+    const hopeless = isHopeless(error) ? { isHopeless: true as const } : {};
+    return {
+      ...base,
+      ...soFar,
+      ...hopeless,
+      status: refused?.status ?? null,
+      error: reason ? `请求中止（${reason}）` : words,
+    };
   }
+}
+
+/** The service finds the question or its answer unfit, or the model comes to no end. */
+function isHopeless(error: unknown): boolean {
+  if (error instanceof BrokenOff) return error.why === 'withheld' || error.why === 'long';
+  return error instanceof ModelError && adviceForGood(error)?.text === UNFIT;
 }
 
 function ask(

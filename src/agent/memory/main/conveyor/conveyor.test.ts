@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { toolContext } from '../../../../../e2e/harness/agent-run';
-import { scriptedUtility } from '../../../../../e2e/harness/utility-model';
+import { scriptedUtility, type UtilityAnswer } from '../../../../../e2e/harness/utility-model';
 import type { ChatMessage } from '../../../loop/shared/messages';
 import { getFactStore } from '../facts/fact-store';
 import { SearchMemoryTool } from '../facts/search-memory-tool';
@@ -17,7 +17,7 @@ import { extractTranscript } from './transcript';
 const TODAY = '2026-03-05';
 
 /** A memory folder with some files, and a model that answers each question with the next text; null: it fails. */
-function memory(files: Record<string, string> = {}, ...answers: (string | null)[]) {
+function memory(files: Record<string, string> = {}, ...answers: UtilityAnswer[]) {
   const memoryDir = mkdtempSync(join(tmpdir(), 'lorwen-memory-'));
   const write = (name: string, text: string): void => {
     mkdirSync(dirname(join(memoryDir, name)), { recursive: true });
@@ -208,6 +208,17 @@ test('notes that would take away what the day holds are added to it the next tim
   expect(read(`daily/${TODAY}.md`)).not.toContain(DAY);
   await summarizeLeft();
   expect(read(`daily/${TODAY}.md`)).toBe(`## ${TODAY}\n\n${KNOWN}\n${DAY}\n`);
+});
+
+test('a talk that the service finds unfit keeps no other one from being remembered, and is given up', async () => {
+  const withheld = () => Response.json({ choices: [{ message: { content: '' }, finish_reason: 'content_filter' }] });
+  const refused = () => Response.json({ error: { message: 'Content Exists Risk' } }, { status: 400 });
+  const { keep, summarizeLeft, names, asked } = memory({}, withheld, DAY, refused, '');
+  keep('2026-03-03', `用户：${'这件事不能说。'.repeat(9)}`);
+  keep('2026-03-04', `用户：${DAY.repeat(3)}`);
+  for (let round = 0; round < 4; round++) await summarizeLeft();
+  expect(names()).toEqual(['2026-03-04.md', '2026-03-04.md.fingerprint']);
+  expect(asked).toHaveLength(4);
 });
 
 test('a talk of which nothing is worth keeping leaves no summary', async () => {

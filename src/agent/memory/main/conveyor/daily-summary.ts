@@ -39,7 +39,7 @@ export type SummaryResult = Partial<Pick<UtilityCallResult, 'usage' | 'model' | 
   skipped?: boolean;
   reason?: 'transcript-too-small' | 'fingerprint';
   error?: string;
-  /** Of the model's service, where it failed; null: no answer came. */
+  /** Of the model's service, where that may answer another time; null: no answer came. */
   status?: number | null;
 };
 
@@ -82,7 +82,10 @@ async function summarize(
     maxTokens: MAX_TOKENS,
     purpose: '记忆传送带·当日摘要',
   });
-  if (!reply.ok) return { ok: false, error: reply.error || '摘要模型调用失败', status: reply.status };
+  if (!reply.ok) {
+    const failure = { ok: false, error: reply.error || '摘要模型调用失败' };
+    return reply.isHopeless ? failure : { ...failure, status: reply.status };
+  }
   const { usage, model, local, source } = reply;
   if (!isWanted()) return { ok: false, skipped: true, usage, model, local };
   const body = notesIn(reply.text, MAX_DAILY_BODY_CHARS, `${before}\n${fragment}`);
