@@ -86,7 +86,9 @@ function placeFor(folder: string, args: JsonRecord): Place {
   if (known) return { file: known.filename, name: known.name, known };
   const given = outgrowsSlug(name) ? '' : sanitizeFilename(name);
   const isFree = (slug: string): boolean => !isReserved(slug) && !existsSync(join(folder, `${slug}.md`));
-  const made = given && !isReserved(given) ? given : sanitizeFilename(trimmed(args.description)) || 'memory';
+  // Commands take a file name that begins with "-" for an option.
+  const told = sanitizeFilename(trimmed(args.description)).replace(/^-+|-+$/g, '');
+  const made = given && !isReserved(given) ? given : told || 'memory';
   let slug = made;
   for (let copy = 2; !isFree(slug); copy++) slug = `${made}-${copy}`;
   return { file: `${slug}.md`, name: slug === given ? slug : name || slug };

@@ -76,6 +76,7 @@ test('memories without an English name are kept side by side, and never in the p
     existing_content: '\n正文',
   });
   expect(names()).toHaveLength(5);
+  expect(await save({ description: '项目在 4 月底上线' })).toMatchObject({ name: '4' });
 });
 
 test('whoever names a memory as it is told means that one, in any language', async () => {
