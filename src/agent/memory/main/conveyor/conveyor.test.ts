@@ -210,8 +210,18 @@ test('notes that would take away what the day holds are added to it the next tim
   expect(read(`daily/${TODAY}.md`)).toBe(`## ${TODAY}\n\n${KNOWN}\n${DAY}\n`);
 });
 
+const withheld = () => Response.json({ choices: [{ message: { content: '' }, finish_reason: 'content_filter' }] });
+
+test('days that the service finds unfit keep no later ones out of the long-term text', async () => {
+  const files = { 'longterm.md': KNOWN, 'daily/2026-02-01.md': '- 不能说的事', 'daily/2026-02-02.md': DAY };
+  const { fold, read, names } = memory(files, withheld, withheld, withheld, DAY);
+  const folded = [await fold(), await fold(), await fold(), await fold()].map((result) => result.folded);
+  expect(folded).toEqual([[], ['2026-02-01'], [], ['2026-02-02']]);
+  expect(read('longterm.md')).toBe(`${KNOWN}\n- 不能说的事\n${DAY}\n`);
+  expect(names()).toEqual([]);
+});
+
 test('a talk that the service finds unfit keeps no other one from being remembered, and is given up', async () => {
-  const withheld = () => Response.json({ choices: [{ message: { content: '' }, finish_reason: 'content_filter' }] });
   const refused = () => Response.json({ error: { message: 'Content Exists Risk' } }, { status: 400 });
   const { keep, summarizeLeft, names, asked } = memory({}, withheld, DAY, refused, '');
   keep('2026-03-03', `用户：${'这件事不能说。'.repeat(9)}`);

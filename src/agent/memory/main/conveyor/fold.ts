@@ -73,7 +73,7 @@ async function fold({ memoryDir, apiConfig, fetch, signal }: MemoryCall, expired
   }
 
   const held = readTextFile(longterm).trim();
-  // Where a model has lost what was held, its notes on the same days are added the next time.
+  // Where a model has lost what was held, or may not read it, its notes on the same days are added the next time.
   const isApart = dates[0] === safeRead(`${longterm}.refused`);
   const before = isApart ? '' : held;
   const known = before ? `## 已有长期印象\n\n${before}\n\n` : '';
@@ -88,13 +88,21 @@ async function fold({ memoryDir, apiConfig, fetch, signal }: MemoryCall, expired
   const body = notesIn(reply.text, MAX_LONGTERM_BODY_CHARS, `${before}\n${diaries}`);
   const { usage, model, local } = reply;
   const isWhole = body.length * MOST_SHORTENED >= diaries.length && canReplace(body, before, diaries);
+  const beside = (notes: string): string => `${held ? `${held}\n` : ''}${notes}\n`;
+  // No model may read these days: so that later ones follow, the oldest joins the text as it stands.
+  if (reply.isHopeless && isApart) {
+    const [oldest] = expired as [DailyEntry];
+    replaceFileSync(longterm, beside(readDailyBody(oldest.filePath)));
+    removeDays([oldest]);
+    return { folded: [oldest.date], failed: dates.slice(1), usage, model, local };
+  }
   if (!reply.ok || !body || !isWhole) {
-    if (reply.ok) replaceFileSync(`${longterm}.refused`, dates[0]!);
+    if (reply.ok || reply.isHopeless) replaceFileSync(`${longterm}.refused`, dates[0]!);
     const reason = reply.error || (body ? LOSES : reply.text.trim() ? NO_NOTES : '模型返回空内容');
     console.warn(`[memory] 长期折叠失败（${dates.length} 份 daily 保留待下轮重试）：${reason}`);
     return { folded: [], failed: dates, usage, model, local };
   }
-  replaceFileSync(longterm, `${isApart && held ? `${held}\n` : ''}${body}\n`);
+  replaceFileSync(longterm, isApart ? beside(body) : `${body}\n`);
   replaceFileSync(`${longterm}.foldfp`, fingerprint);
   removeDays(expired);
   console.info(`[memory] 已折叠 ${dates.length} 份超期日记进 longterm.md（${dates.join('、')}）`);
