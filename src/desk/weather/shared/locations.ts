@@ -1,6 +1,6 @@
 import { errorMessage, isRecord, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
 import { holdsChinese, trimmed } from '../../../base/data/shared/text';
-import { MUNICIPALITIES } from './cities';
+import { CHINA_CITIES, MUNICIPALITIES } from './cities';
 import { type Fetch, SERVICES, within } from './services';
 
 export interface Location {
@@ -27,6 +27,14 @@ const coordinate = (value: unknown, most: number): number | null => {
   const number = value === null || value === '' ? Number.NaN : Number(value);
   return Math.abs(number) <= most ? number : null;
 };
+
+const homeOf = (province: string): string => province.replace(/[省市]$/, '');
+const lies = ({ admin1 }: JsonRecord, home: string): boolean => trimmed(admin1).startsWith(home);
+const HOMES = Object.keys(CHINA_CITIES).map(homeOf);
+
+/** Said to be in one of the provinces, or abroad: not in the wanted one, when that isn't named. */
+const isFar = (hit: JsonRecord): boolean =>
+  HOMES.some((home) => lies(hit, home)) || !['', 'CN', 'HK', 'MO', 'TW'].includes(trimmed(hit.country_code));
 
 /** null: the answer names no place on earth. */
 function normalizeGeo(answer: unknown, fallbackCity = ''): Location | null {
@@ -60,13 +68,13 @@ export class Locations {
   private async geocode({ city, province }: ChosenPlace): Promise<Location | null> {
     const hits = await this.placesNamed(city);
     if (!hits) return null;
-    const home = province.replace(/[省市]$/, '');
-    const local = hits.find(({ admin1 }) => trimmed(admin1).startsWith(home));
-    // Some places aren't known by their short name, and many districts share theirs with a place elsewhere: the weather of
-    // their own province or city is the nearer one.
-    const isElsewhere = hits.length === 0 || MUNICIPALITIES.includes(province);
+    const home = homeOf(province);
+    const local = hits.find((hit) => lies(hit, home));
+    // Some places aren't known by their short name, and many share theirs with a place elsewhere: the weather of their own
+    // province or city is the nearer one.
+    const isElsewhere = hits.every(isFar) || MUNICIPALITIES.includes(province);
     if (!local && home && city !== home && isElsewhere) return this.geocode({ city: home, province });
-    const hit = local ?? hits[0];
+    const hit = local ?? hits.find((other) => !isFar(other));
     return normalizeGeo({ ...hit, city: hit?.name }, city);
   }
 

@@ -154,6 +154,15 @@ test('a district that is known elsewhere only has the weather of its own city', 
   expect(asked.find((url) => url.includes('forecast'))).toContain('latitude=39.1');
 });
 
+test.each([
+  ['in another province', { name: '海南', latitude: 19.2, longitude: 109.7, admin1: '海南省', country_code: 'CN' }],
+  ['abroad', { name: '海南', latitude: 34.2, longitude: 135.2, admin1: '和歌山县', country_code: 'JP' }],
+])('nobody has the weather of a place of the same name %s', async (_, far) => {
+  const home = { name: '青海', latitude: 36.6, longitude: 101.8, admin1: '青海', country_code: 'CN' };
+  answers['geocoding-api'] = (url) => ({ results: [url.searchParams.get('name') === '青海' ? home : far] });
+  expect((await ask({ city: '海南', province: '青海省' })).data?.city).toBe('青海');
+});
+
 test('a place that isn’t known by its short name has the weather of its province', async () => {
   answers['geocoding-api'] = (url) =>
     url.searchParams.get('name') === '贵州' ? { results: [{ name: '贵州', latitude: 26.6, longitude: 106.7 }] } : {};
