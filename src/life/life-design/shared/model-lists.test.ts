@@ -9,6 +9,14 @@ test.each([
   ['a single one', JSON.stringify(good), [good]],
   ['in a code fence', `好的\n\`\`\`json\n${JSON.stringify([good])}\n\`\`\``, [good]],
   ['of other types', JSON.stringify([{ type: 'fine', text: '一般' }, { type: 'good' }, null]), []],
+  [
+    'by other names',
+    JSON.stringify([
+      { ...good, type: 'Good' },
+      { ...bad, type: '不足' },
+    ]),
+    [good, bad],
+  ],
   ['in sentences', '做得好：早睡了\n- 不足: 又熬夜', [good, bad]],
   ['in sentences with marks', '**做得好：** 早睡了\n- **不足**：又熬夜', [good, bad]],
   ['too long', JSON.stringify([{ type: 'good', text: '长'.repeat(31) }]), [{ type: 'good', text: '长'.repeat(30) }]],
