@@ -38,6 +38,7 @@ test('what is too long is cut', () => {
 test('pictures are told apart where the reply does', () => {
   expect(splitImageDescs('图片1：表格\n第二行\n图片 2: 流程')).toEqual(['图片1：表格\n第二行', '图片 2: 流程']);
   expect(splitImageDescs('**图片1：** 表格\n- 图片2：流程')).toEqual(['**图片1：** 表格', '- 图片2：流程']);
+  expect(splitImageDescs('**图片1**：表格\n图片 2（截图）：流程')).toEqual(['**图片1**：表格', '图片 2（截图）：流程']);
   expect(splitImageDescs('长'.repeat(4000), 12_000)).toEqual(['长'.repeat(4000)]);
   expect(splitImageDescs(' 只有一段 ')).toEqual(['只有一段']);
   expect(splitImageDescs(' ')).toEqual([]);

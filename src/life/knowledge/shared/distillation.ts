@@ -94,7 +94,7 @@ function fieldsIn(text: string): JsonRecord {
 export function splitImageDescs(reply: string, most = 300): string[] {
   if (saysEmpty(reply)) return [];
   const parts = reply
-    .split(/^(?=\P{L}*图片\s*\d+\P{L}?\s*[：:])/mu)
+    .split(/^(?=\P{L}*图片\s*\d+(?:[（(][^）)\n]*[）)]|[^\p{L}\d\n])*?[：:])/mu)
     .map((part) => cutText(part.trim(), most))
     .filter(Boolean);
   return parts.length > 1 ? parts.slice(0, 6) : [cutText(reply.trim(), Math.max(most, 500))].filter(Boolean);

@@ -45,9 +45,13 @@ export function parseFeynmanScore(reply: string): number | null {
   return scores.findLast((score) => score <= 100) ?? null;
 }
 
+const FENCED = /```(?:json)?\s*(\{[^{}]*\})\s*```/gi;
+const inWords = (text: string): string =>
+  text.replace(SCORE, (json: string, score: string) => (/[,，]\s*["'“]/.test(json) ? json : `得分：${score}`));
+
 /** As people read it, and whatever else the model has put beside it. */
 export const scoreInWords = (reply: string): string =>
-  reply.replace(SCORE, (json: string, score: string) => (/[,，]\s*["'“]/.test(json) ? json : `得分：${score}`));
+  inWords(reply.replace(FENCED, (block: string, json: string) => (inWords(json) === json ? block : inWords(json))));
 
 export function applyFeynmanResult(
   card: KnowledgeCard,

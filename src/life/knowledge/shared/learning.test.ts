@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { normalizeCard } from './card';
-import { applyFeynmanResult, buildFeynmanMessage, parseFeynmanScore } from './feynman';
+import { applyFeynmanResult, buildFeynmanMessage, parseFeynmanScore, scoreInWords } from './feynman';
 import { inviteInfo } from './invitation';
 import { applyQuizResult, buildGradePrompt, parseQuizGrades, parseQuizQuestions, type Verdict } from './quiz';
 
@@ -26,6 +26,14 @@ test.each<[string, number | null]>([
   ['上次得分：60，这次好多了', null],
 ])('the score in %s', (reply, score) => {
   expect(parseFeynmanScore(reply)).toBe(score);
+});
+
+test.each([
+  ['{"feynmanScore": 85}', '得分：85'],
+  ['```json\n{"feynmanScore": 85}\n```', '得分：85'],
+  ['```json\n{"feynmanScore": 85, "comment": "好"}\n```', '```json\n{"feynmanScore": 85, "comment": "好"}\n```'],
+])('the score as people read it: %s', (reply, shown) => {
+  expect(scoreInWords(`总评不错\n${reply}`)).toBe(`总评不错\n${shown}`);
 });
 
 test.each([
