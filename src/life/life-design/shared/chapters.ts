@@ -73,7 +73,7 @@ export const chapterText = ({ index, title, content }: BlueprintChapter): string
 /** Of a chapter as the model writes it: it likes to begin with the heading that is there already. */
 export function withoutHeading(index: number, text: string): string {
   const [first = '', ...rest] = text.trimStart().split('\n');
-  const words = first.replace(/第.{1,2}章/, '').replace(/\P{L}/gu, '');
+  const words = first.replace(/第.{1,2}章|[一二三四五六七]、/, '').replace(/\P{L}/gu, '');
   const isHeading = words === BLUEPRINT_CHAPTERS[index]!.title && !/[。！？…]\s*$/.test(first);
   return isHeading ? rest.join('\n').trimStart() : text;
 }

@@ -91,6 +91,7 @@ test.each([
   ['## 1. 你在这里\n\n正文', '正文'],
   ['**第一章：「你在这里」**\n正文', '正文'],
   ['你在这里。\n\n正文', '你在这里。\n\n正文'],
+  ['**一、你在这里**\n正文', '正文'],
   ['### 健康\n正文', '### 健康\n正文'],
 ])('a chapter has its heading once: %s', (text, content) => {
   expect(withoutHeading(0, text)).toBe(content);
