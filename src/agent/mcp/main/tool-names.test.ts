@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { buildMcpToolName, extractMcpServerFromToolName, ServerSegments } from './tool-names';
+import { toolDefinitions } from './tools-manifest';
 
 test('a segment read back from a tool’s name belongs to one server, whatever the servers are called', () => {
   const servers = ['a b', 'a_b', 'A_B', '天气', '地图', 'ends_', 'ends', '_x', 'x'.repeat(40), `${'x'.repeat(40)}y`];
@@ -16,4 +17,8 @@ test('a segment read back from a tool’s name belongs to one server, whatever t
 
 test('other tools have no server', () => {
   expect(['mcp__', 'mcp__a', 'bash', undefined].map(extractMcpServerFromToolName)).toEqual(['', '', '', '']);
+});
+
+test('a tool that is listed again and again is one', () => {
+  expect(toolDefinitions(Array(40).fill({ name: 'a' }))).toEqual([{ name: 'a' }]);
 });

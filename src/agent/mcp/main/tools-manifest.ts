@@ -46,10 +46,10 @@ export function writeManifest(userData: string, manifest: ToolsManifest): void {
   replaceFileSync(pathOf(userData), JSON.stringify(manifest, null, 2));
 }
 
-/** Of what a server lists, only what tools are made of. */
+/** Of what a server lists, only what tools are made of, each name once: some give the same page again and again. */
 export function toolDefinitions(listed: unknown): McpToolDefinition[] {
   if (!Array.isArray(listed)) return [];
-  return listed.filter(isRecord).flatMap(({ name, description, inputSchema }) =>
+  const definitions = listed.filter(isRecord).flatMap(({ name, description, inputSchema }) =>
     typeof name === 'string' && name
       ? {
           name,
@@ -58,4 +58,5 @@ export function toolDefinitions(listed: unknown): McpToolDefinition[] {
         }
       : [],
   );
+  return [...new Map(definitions.map((definition) => [definition.name, definition])).values()];
 }
