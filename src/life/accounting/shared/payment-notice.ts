@@ -112,6 +112,8 @@ const AMOUNTS = [
 /** Before or after what was found these make it a part of another number: 三点五元 is not 5, ¥3万 is not 3. */
 const NUMERAL_BEFORE = /[点亿兆〇○廿卅壹贰叁肆伍陆柒捌玖拾佰仟萬億兩\d]$/;
 const UNIT_AFTER = /^(?:[十百千万亿]|\s*[十百千万亿]+\s*元)/;
+/** The amount is the end of another number, as in 12.345元, or other money than yuan: 港币100元, HKD 100元. */
+const OTHER_BEFORE = /\.$|(?<!人民)币\s*$|(?<![A-Za-z])(?!CNY|RMB)[A-Z]{3}\s*$/;
 
 /** The sum next to the word of payment: others are what a coupon is worth, or what is left. */
 function sumPaid(text: string, { index: start, 0: word }: RegExpExecArray): RegExpExecArray | undefined {
@@ -128,8 +130,10 @@ function extractAmount(text: string, word: RegExpExecArray): number | null {
   if (!match || !found) return null;
   // A shop's name may follow the amount: ¥25.00 百果园, 5元 千层饼.
   if (!match[0].endsWith('元') && UNIT_AFTER.test(text.slice(match.index + match[0].length))) return null;
+  const before = text.slice(0, match.index);
+  if (/^\d/.test(match[0]) && OTHER_BEFORE.test(before)) return null;
   if (/\d/.test(found)) return toCents(found);
-  return NUMERAL_BEFORE.test(text.slice(0, match.index)) ? null : cnAmountToNumber(found);
+  return NUMERAL_BEFORE.test(before) ? null : cnAmountToNumber(found);
 }
 
 function toCents(text: string): number | null {

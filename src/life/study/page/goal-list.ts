@@ -18,6 +18,7 @@ import {
   GOAL_CATEGORIES,
   goalQuotaInfo,
   isFinished,
+  isHurried,
   percentDone,
   progressDays,
   progressOf,
@@ -163,8 +164,8 @@ function deadlineTag(goal: StudyGoal, today: Day) {
 
 function quota(goal: StudyGoal, today: Day, step: (by: number) => void) {
   const info = goalQuotaInfo(goal, today);
-  if (info.mode === 'none') return nothing;
-  if (info.mode === 'degrade') return html`<span class="hint">时间紧了，能做多少做多少</span>`;
+  if (isHurried(info)) return html`<span class="hint">时间紧了，能做多少做多少</span>`;
+  if (info.mode !== 'pill') return nothing;
   const take = async () => {
     if (await keeping(() => step(info.quota)).kept) Sfx.tick();
   };

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { StudyGoal } from '../../../shell/store/shared/records';
-import { amountMeant, calcStreak, goalQuotaInfo, progressDays, sortGoals } from './goals';
+import { amountMeant, calcStreak, goalQuotaInfo, isHurried, progressDays, sortGoals } from './goals';
 
 test.each([
   [10, '2026-03-13', 'pill', 4],
@@ -15,6 +15,17 @@ test.each([
 ])('%d left until %s: %s %s', (left, deadline, mode, quota) => {
   const goal = { total: 20, completed: 20 - left, deadline } as StudyGoal;
   expect(goalQuotaInfo(goal, '2026-03-11')).toMatchObject(quota ? { mode, quota } : { mode });
+});
+
+test.each([
+  [1, '2026-04-10', false],
+  [1.5, '2026-03-20', false],
+  [1, '2026-03-11', true],
+  [4, '2026-03-13', true],
+  [10, '2026-03-13', false],
+])('%d left until %s: hurried %s', (left, deadline, hurried) => {
+  const goal = { total: 20, completed: 20 - left, deadline } as StudyGoal;
+  expect(isHurried(goalQuotaInfo(goal, '2026-03-11'))).toBe(hurried);
 });
 
 test.each([

@@ -97,6 +97,11 @@ export function goalQuotaInfo(goal: StudyGoal, today: Day): GoalQuota {
   return { mode: days >= 3 && 2 * share < remaining ? 'pill' : 'degrade', quota, days };
 }
 
+/** Whether the deadline presses: one a day, or less, is no hurry. */
+export function isHurried(quota: GoalQuota): boolean {
+  return quota.mode === 'degrade' && (quota.days < 3 || quota.quota > 1);
+}
+
 /** Days in a row with a change of progress. A run counts as current until a whole day was missed. */
 export function calcStreak(log: readonly GoalProgressEntry[], now: Date): { current: number; best: number } {
   const days = [...new Set(log.map((entry) => tsToLocalDate(entry.at)))].sort();
