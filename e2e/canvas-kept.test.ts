@@ -100,6 +100,26 @@ test('the deletion of a project is the last thing that Ctrl+Z means, and no arch
   expect(await page.evaluate(() => window.WM!.getCurrentProjectId())).toBe('甲');
 });
 
+test('a press on another project means that one, also when it ends a text that puts its own first', async () => {
+  const projects = ['甲', '乙', '丙'].map((id, place) => ({ ...project(id, [node(id, 200, 96)]), updatedAt: place }));
+  app = await openCanvas(projects);
+  const { page } = app;
+  const entry = (id: string) => page.locator('.wm-project-item', { hasText: id });
+  const write = async (id: string): Promise<void> => {
+    await page.locator(`${card(id)} .wm-node-title`).dblclick();
+    await page.keyboard.type('想');
+  };
+  await entry('甲').click();
+  await write('甲');
+  await entry('丙').click();
+  await page.waitForSelector(card('丙'));
+  await expect.poll(() => page.locator('.wm-project-item').first().innerText()).toContain('甲');
+  await write('丙');
+  await entry('甲').click({ button: 'right' });
+  await page.click('#wm-project-ctx-menu >> text=删除');
+  await page.waitForSelector('#confirm-message >> text=「甲」');
+});
+
 test('a text that the disk has refused waits for its writer on its card', async () => {
   app = await openCanvas([project('甲', [node('a', 200, 96)]), project('乙', [])]);
   const { page, userData } = app;

@@ -88,7 +88,16 @@ function archive(archived: readonly wmProject[]): TemplateResult {
     ${isArchiveOpen ? archived.map(entry) : nothing}`;
 }
 
+let waiting: ReturnType<typeof setTimeout> | undefined;
+
+/** A press ends what is being typed, which may put its project first: until it is over, each entry stays where it was pressed. */
 export function drawProjects(): void {
+  const place = byId('wm-project-list')!;
+  clearTimeout(waiting);
+  if (place.matches(':active')) {
+    waiting = setTimeout(drawProjects, 50);
+    return;
+  }
   const projects = allProjects();
   const archived = projects.filter((project) => project.archived);
   const active = projects
@@ -96,5 +105,5 @@ export function drawProjects(): void {
     .sort((a, b) => Number(b.pinned ?? false) - Number(a.pinned ?? false) || (b.updatedAt || 0) - (a.updatedAt || 0));
   const empty = html`<li class="wm-no-projects">还没有项目<br />点击上方按钮创建</li>`;
   const list = html`${projects.length === 0 ? empty : active.map(entry)}${archived.length ? archive(archived) : nothing}`;
-  render(list, byId('wm-project-list')!);
+  render(list, place);
 }
