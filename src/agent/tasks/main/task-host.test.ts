@@ -164,6 +164,14 @@ test('a main window that reloads hears afterwards how a task has ended', async (
   events = [];
   host.state(mainWindow);
   await expect.poll(() => events.map(({ type }) => type)).toEqual(['error', 'stats']);
+
+  // What was lost comes back from a backup: the page is still there, but keeps nothing any more.
+  server.answer({ text: ['好'] });
+  app.context.life.pageLeaves.emit();
+  await run('msg_3');
+  events = [];
+  expect(host.state(mainWindow)).toEqual({ running: true, tasks: ['msg_3'] });
+  await expect.poll(() => events.map(({ type }) => type)).toEqual(['complete', 'stats']);
 });
 
 test('at night a task that waits for the user takes over what has changed since it began; no other is touched', async () => {

@@ -34,10 +34,12 @@ export class TaskHost {
   private isPageLoading = false;
 
   constructor(private readonly context: MainContext) {
-    context.life.mainWindow?.on('start-loading', () => {
+    const leavePage = (): void => {
       this.isPageLoading = true;
       for (const task of this.running.values()) task.withdrawGrants();
-    });
+    };
+    context.life.mainWindow?.on('start-loading', leavePage);
+    context.life.pageLeaves.add(leavePage);
   }
 
   /** Settles when the run has ended. What is refused leaves the others alone. */

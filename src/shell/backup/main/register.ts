@@ -42,6 +42,7 @@ export function registerBackups(context: MainContext): void {
   };
   bridge.handle('restore-backup-file', async (name, part, copy) => {
     if (part === 'all') await endWork();
+    else life.pageLeaves.emit();
     return replacing(copy, (made) => backups.restore(name, part, made));
   });
   let brought: string[] = [];

@@ -50,6 +50,8 @@ export class Lifecycle {
   readonly onQuit: (() => void | Promise<void>)[] = [];
   /** Work that a reload of the page would cut off from it. */
   readonly tasks = new RunningTasks();
+  /** The main window's page takes in nothing more, and will start anew, while tasks go on. */
+  readonly pageLeaves = new Listeners<[]>();
   /** The user picked a folder as workspace, by hand. */
   readonly workspacePicked = new Listeners<[path: string]>();
 }
