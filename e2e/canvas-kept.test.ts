@@ -118,6 +118,14 @@ test('a press on another project means that one, also when it ends a text that p
   await entry('甲').click({ button: 'right' });
   await page.click('#wm-project-ctx-menu >> text=删除');
   await page.waitForSelector('#confirm-message >> text=「甲」');
+  await page.click('#confirm-cancel');
+  await page.locator('#confirm-modal').waitFor({ state: 'hidden' });
+
+  // The keys go on with the project that has moved to the top.
+  await page.locator('.wm-project-row', { hasText: '乙' }).locator('.icon-btn').click();
+  await page.click('#wm-project-ctx-menu >> text=置顶');
+  await expect.poll(() => page.locator('.wm-project-item').first().innerText()).toContain('乙');
+  expect(await page.locator('.wm-project-row:focus-within').innerText()).toContain('乙');
 });
 
 test('a text that the disk has refused waits for its writer on its card', async () => {

@@ -1,4 +1,5 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
 import { byId } from '../../../base/dom/page/elements';
 import type { wmProject } from '../../../shell/store/shared/records/desk';
 import { showConfirm, showPrompt } from '../../../shell/ui/page/dialogs';
@@ -75,6 +76,9 @@ const entry = (project: wmProject): TemplateResult => {
   </li>`;
 };
 
+/** By id: what has the focus stays the same project when the order changes. */
+const entries = (projects: readonly wmProject[]): unknown => repeat(projects, ({ id }) => id, entry);
+
 function archive(archived: readonly wmProject[]): TemplateResult {
   const toggle = (): void => {
     isArchiveOpen = !isArchiveOpen;
@@ -85,7 +89,7 @@ function archive(archived: readonly wmProject[]): TemplateResult {
         ${isArchiveOpen ? '▾' : '▸'} 归档 (${archived.length})
       </button>
     </li>
-    ${isArchiveOpen ? archived.map(entry) : nothing}`;
+    ${isArchiveOpen ? entries(archived) : nothing}`;
 }
 
 let waiting: ReturnType<typeof setTimeout> | undefined;
@@ -104,6 +108,9 @@ export function drawProjects(): void {
     .filter((project) => !project.archived)
     .sort((a, b) => Number(b.pinned ?? false) - Number(a.pinned ?? false) || (b.updatedAt || 0) - (a.updatedAt || 0));
   const empty = html`<li class="wm-no-projects">还没有项目<br />点击上方按钮创建</li>`;
-  const list = html`${projects.length === 0 ? empty : active.map(entry)}${archived.length ? archive(archived) : nothing}`;
+  const list = html`${projects.length === 0 ? empty : entries(active)}${archived.length ? archive(archived) : nothing}`;
+  const focused = place.querySelector<HTMLElement>(':focus');
   render(list, place);
+  // A row that moves loses it.
+  focused?.focus({ preventScroll: true });
 }
