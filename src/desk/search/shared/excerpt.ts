@@ -7,6 +7,8 @@ export interface ExcerptSize {
   seen: number;
 }
 
+export const inOneLine = (text: string): string => text.replace(/\s+/g, ' ');
+
 /** In Chinese characters. */
 export const widthOf = (text: string): number =>
   [...text].reduce((width, character) => width + (character.codePointAt(0)! > 0x2e80 ? 1 : 0.5), 0);
@@ -27,14 +29,14 @@ const numberAcross = (text: string, cut: number): number =>
   /[\d.,]$/.test(text.slice(0, cut)) ? (/^[\d.,]*\d/.exec(text.slice(cut))?.[0].length ?? 0) : 0;
 
 /** The text with the first match of a lower-cased word in view, without line breaks; its beginning when it doesn't hold the word. */
-export function excerpt(text: string, word: string, size: ExcerptSize): string {
+export function excerpt(whole: string, word: string, size: ExcerptSize): string {
+  const text = inOneLine(whole);
   const start = startOf(text, text.toLowerCase().indexOf(word), word, size);
   const length = Math.max(size.length, size.before + word.length);
   const end = start + length + numberAcross(text, start + length);
   const part = text
     .slice(start, end)
     // Halves of a character that the cut went through.
-    .replace(/^[\uDC00-\uDFFF]|[\uD800-\uDBFF]$/g, '')
-    .replace(/\s+/g, ' ');
+    .replace(/^[\uDC00-\uDFFF]|[\uD800-\uDBFF]$/g, '');
   return (start > 0 ? '…' : '') + part + (end < text.length ? '…' : '');
 }

@@ -100,6 +100,16 @@ test('a sentence of a diary is found as it reads, bold words included', () => {
   }
 });
 
+test('lines and blanks are found as the row shows them', () => {
+  const stickynote = [
+    { id: 's', title: '', content: `${'前'.repeat(80)}牛奶\n\n两盒  鸡蛋`, createdAt: 1 },
+  ] as StickyNote[];
+  for (const words of ['牛奶 两盒', '两盒 鸡蛋', '两盒  鸡蛋']) {
+    const [group] = new RecordSearch().searchAll({ ...NOTHING, stickynote }, words, ALL).groups;
+    expect(group?.items[0]?.text, words).toMatch(/^….*牛奶 两盒 鸡蛋$/);
+  }
+});
+
 test('the newest records are found first, and open tasks before finished ones', () => {
   const task = (number: number, completed: boolean) => ({
     id: `task_${number}`,

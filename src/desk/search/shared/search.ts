@@ -1,6 +1,6 @@
 import { storedPart } from '../../../base/data/shared/day-names';
 import { escapeRegex } from '../../../base/data/shared/text';
-import { type ExcerptSize, excerpt, widthOf } from './excerpt';
+import { type ExcerptSize, excerpt, inOneLine, widthOf } from './excerpt';
 import { KINDS, type KindId, type Searched, type SearchFilterState, type SearchHit } from './kinds';
 
 const MAX_RESULTS_PER_MODULE = 20;
@@ -44,7 +44,7 @@ export class RecordSearch {
   }
 
   searchAll(records: SearchRecords, keyword: string, filter: SearchFilterState): SearchResult {
-    const word = keyword.trim().toLowerCase();
+    const word = inOneLine(keyword).trim().toLowerCase();
     const groups = word ? kindIds.map((id) => this.searchKind(id, records[id], word, filter)) : [];
     return {
       total: groups.reduce((sum, { items }) => sum + items.length, 0),
@@ -68,8 +68,8 @@ export class RecordSearch {
   ): SearchGroup {
     const { title, texts, passes, hit } = KINDS[id];
     const { records, texts: lower } = this.indexOf(id, list);
-    // Chinese has no upper case: such a word needs nothing to be read ahead.
-    const isPlain = word === word.toUpperCase();
+    // Chinese has no upper case and no blanks: such a word needs nothing to be read ahead.
+    const isPlain = word === word.toUpperCase() && !word.includes(' ');
     const words = [word, storedPart(word)].filter(Boolean);
     const holds = (record: Searched[K], index: number): boolean => {
       if (isPlain)
@@ -115,13 +115,17 @@ function rowText(head: string, text: string, word: string, room: number): string
   return [head, rest].filter(Boolean).join(' ');
 }
 
-/** No query holds a line break, so none is found across two fields. */
+/** As rows show it. No query holds a line break, so none is found across two fields. */
 const textOf = <K extends KindId>(id: K, record: Searched[K]): string =>
-  KINDS[id].texts(record).join('\n').toLowerCase();
+  KINDS[id]
+    .texts(record)
+    .map((text) => inOneLine(String(text ?? '')))
+    .join('\n')
+    .toLowerCase();
 
 /** The text cut at every match: at odd places stand the matches, as the text writes them. */
 export function splitAtMatches(text: string, keyword: string): string[] {
-  const word = keyword.trim();
+  const word = inOneLine(keyword).trim();
   if (!word) return [text];
   return text.split(new RegExp(`(${escapeRegex(word)})`, 'gi'));
 }
