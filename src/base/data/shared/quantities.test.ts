@@ -116,6 +116,7 @@ test('what is wrong is said with what to write', () => {
 test.each<[unknown, number | null]>([
   [-12.5, -12.5],
   ['-12.50', -12.5],
+  ['−12.50', -12.5],
   ['+1,200元', 1200],
   ['42%', 42],
   ['-', null],

@@ -21,8 +21,9 @@ const ABOUT = new RegExp(
   `(?<![点.]|${CHINESE_DIGITS})(?![零〇])${CHINESE_DIGITS}(?![零〇])${CHINESE_DIGITS}(?!${CHINESE_DIGITS})`,
 );
 
-/** Full-width signs as the plain ones, in lower case and without blanks around. */
-export const plainSigns = (text: string): string => text.normalize('NFKC').replaceAll('。', '.').trim().toLowerCase();
+/** Full-width signs and the true minus as the plain ones, in lower case and without blanks around. */
+export const plainSigns = (text: string): string =>
+  text.normalize('NFKC').replaceAll('。', '.').replaceAll('−', '-').trim().toLowerCase();
 
 /** Full-width signs as those that they stand for, each in its place. */
 export const withPlainSigns = (text: string): string =>

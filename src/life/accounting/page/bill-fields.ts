@@ -21,7 +21,7 @@ export function billFields(prefix: string, choice: () => TypeChoice) {
       category: field('category').value,
       amount: field('amount').value,
       date: field('date').value,
-      note: field('note').value,
+      note: field('note').value.trim(),
     }),
     write({ type, category, ...texts }: Partial<Bill>): void {
       if (type) choice().choose(type);
