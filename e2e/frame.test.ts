@@ -334,6 +334,7 @@ test('the question about a typed text keeps the keyboard, though the text lies b
   await page.keyboard.press('Shift+Tab');
   await page.keyboard.press('Enter');
   await expect.poll(answers).toMatchObject({ renamed: null });
+  await page.waitForSelector('#prompt-modal', { state: 'hidden' });
 });
 
 test('Escape in a question for a text closes nothing below', async () => {
