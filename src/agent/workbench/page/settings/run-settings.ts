@@ -28,7 +28,7 @@ const EXAMPLE = `# 语气与方式
 
 const field = (id: string) => byId<HTMLInputElement | HTMLTextAreaElement>(id)!;
 const config = (): Partial<AgentConfig> => Store.load('agentConfig') ?? {};
-const save = (change: Partial<AgentConfig>): void => void Store.save('agentConfig', { ...config(), ...change });
+const save = (change: Partial<AgentConfig>) => Store.save('agentConfig', { ...config(), ...change });
 
 /** An emptied field becomes `instead`; the stored value stays while nobody understands what is typed. */
 function numberIn(id: string, instead: number, stored: number): number {
@@ -86,7 +86,8 @@ function bind(): void {
 
 async function changeRetention(chosen: string): Promise<void> {
   const days = RETENTION.find((known) => String(known) === chosen) ?? 7;
-  if (await confirmRetention(days)) save({ fileBackupRetention: days });
+  // Whoever lists the copies removes the old ones, by what is stored.
+  if (await confirmRetention(days)) await save({ fileBackupRetention: days });
   else showRetention();
   await loadFileBackupList();
 }
