@@ -1,4 +1,5 @@
 import { Listeners } from '../../../base/data/shared/listeners';
+import { pause } from '../../../base/data/shared/timers';
 import { byId } from '../../../base/dom/page/elements';
 import { publish } from '../../../shell/modules/page/modules';
 import { isStoreDetached, Store } from '../../../shell/store/page/store';
@@ -118,7 +119,7 @@ async function openConversation(id: SessionId): Promise<void> {
   Router.navigateTo('agent');
   if (!isReady) await new Promise<void>((done) => ready.add(done));
   // That of a job is made while its notice shows.
-  for (let tries = 0; !(id in getSessions()) && tries < 50; tries++) await new Promise((done) => setTimeout(done, 100));
+  for (let tries = 0; !(id in getSessions()) && tries < 50; tries++) await pause(100);
   if (id !== conversation.id) await switchSession(id);
 }
 

@@ -1,3 +1,4 @@
+import { pause } from '../../../base/data/shared/timers';
 import { el } from '../../../base/dom/page/elements';
 
 const TYPE_MS = 70;
@@ -9,8 +10,6 @@ const RISE = 45;
 let line: HTMLElement | null = null;
 /** Counts the calls: a new text takes the place of a running one. */
 let latest = 0;
-
-const pause = (ms: number): Promise<void> => new Promise((done) => setTimeout(done, ms));
 
 /** Types a text over the element, holds it and erases it again. */
 export async function showSpeech(element: HTMLElement, text: string): Promise<void> {

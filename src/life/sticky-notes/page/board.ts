@@ -1,6 +1,7 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { withoutBlankLines } from '../../../base/data/shared/text';
+import { pause } from '../../../base/data/shared/timers';
 import { byId } from '../../../base/dom/page/elements';
 import { PagedList } from '../../../base/dom/page/paged-list';
 import { keeping } from '../../../shell/store/page/keep';
@@ -80,7 +81,7 @@ export function deleteStickyNote(id: string): Promise<boolean> {
 async function flyOff(card: HTMLElement): Promise<void> {
   flying += 1;
   card.classList.add('deleting');
-  await new Promise((done) => setTimeout(done, Motion.reduce ? 0 : FLIGHT_MS));
+  await pause(Motion.reduce ? 0 : FLIGHT_MS);
   flying -= 1;
   if (flying > 0) return;
   // Some may be back.

@@ -1,4 +1,5 @@
 import { inWords } from '../../../base/data/shared/in-words';
+import { pause } from '../../../base/data/shared/timers';
 import { byId } from '../../../base/dom/page/elements';
 import { endsTyping } from '../../../base/dom/page/keys';
 import { publish } from '../../modules/page/modules';
@@ -10,8 +11,6 @@ import { holdPresses, isWriting, READ_MS, UNASKED } from './presses';
 const EXIT_MS = 250;
 /** A question that came by itself looks so often whether it has room. */
 const LOOK_EVERY_MS = 500;
-
-const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
 
 const nothing = (): void => {};
 /** Takes a question that came by itself off the screen, until there is room for it again. */
@@ -35,9 +34,8 @@ export const hasAsked = ({ timeStamp }: KeyboardEvent): boolean => timeStamp < a
 type Kind = 'confirm' | 'prompt';
 type Answer = (isYes: boolean) => void;
 
-const ignore: Answer = nothing;
 /** Answer the questions that are shown. */
-const settle: Record<Kind, Answer> = { confirm: ignore, prompt: ignore };
+const settle: Record<Kind, Answer> = { confirm: nothing, prompt: nothing };
 
 function questionDialog(kind: Kind): Dialog {
   const refuse = (): void => settle[kind](false);
@@ -64,7 +62,7 @@ interface Question<T> {
 function answerFrom<T>({ dialog, prefix, focused, yes, no }: Question<T>): Promise<T> {
   return new Promise((resolve) => {
     settle[prefix] = (isYes) => {
-      settle[prefix] = ignore;
+      settle[prefix] = nothing;
       resolve(isYes ? yes() : no);
       dialog.close();
     };
