@@ -211,9 +211,10 @@ async function changeAll({ page, stored }: App): Promise<void> {
       const list = window.Store!.load(key as 'tasks')! as unknown[];
       const isText = typeof list.at(-1) === 'string';
       const changed = list.map((item) => (isText ? item : { ...(item as object), changed: true }));
-      const added = isText
-        ? '新的'
-        : { ...(list.at(-1) as object), id: 'new', key: 'new', ts: 1, name: 'new', date: '2026-01-01' };
+      const own = { id: 'new', key: 'new', ts: 1, name: 'new', date: '2026-01-01' };
+      // A second unlock of the same achievement would be joined with the first.
+      const unlocked = key === 'userAchievements' ? { definitionId: 'new' } : {};
+      const added = isText ? '新的' : { ...(list.at(-1) as object), ...own, ...unlocked };
       return window.Store!.save(key as 'tasks', [...changed, added] as never);
     });
     return (await Promise.all(saves)).every(Boolean);
