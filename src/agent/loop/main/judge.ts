@@ -87,7 +87,16 @@ export class Judge {
       return findings;
     } catch (error) {
       if (!(error instanceof JobEnded)) throw error;
-      return { refusal: null, hides: true, answers: [], reading: null, changed: [], isRedLine: true, rule: null };
+      return {
+        refusal: null,
+        hides: true,
+        answers: [],
+        reading: null,
+        changed: [],
+        isRedLine: true,
+        sendsTo: ['?'],
+        rule: null,
+      };
     }
   }
 

@@ -6,6 +6,7 @@ import { coreFilesFitting } from '../../../tools/main/core-files-fitting';
 import { realTarget } from '../../../tools/main/target-paths';
 import { type Refusal, refusalOfCommand } from '../../../tools/shell/main/command-refusal';
 import { pathsOfCommand } from '../../shared/command-paths';
+import { commandsWithin } from '../../shared/commands-within';
 import { showsLogin } from '../../shared/login-commands';
 import { isRedLineCommand } from '../../shared/red-lines';
 import { withScriptsWritten } from '../../shared/scripts-written';
@@ -14,6 +15,7 @@ import { type ReadingLine, readingOf } from '../reading/reading';
 import type { Sight } from '../reading/sight';
 import { RuleEngine, type RuleVerdict } from '../rules/rule-engine';
 import { type ChangedPath, LineReach } from './line-reach';
+import { receiversOf } from './sending';
 
 export interface CommandRequest {
   command: string;
@@ -48,6 +50,8 @@ export interface CommandFindings extends Findings {
   reading: ReadingLine | null;
   changed: ChangedPath[];
   isRedLine: boolean;
+  /** The other computers that it sends a body or a file to; "?" for one that can't be told. */
+  sendsTo: string[];
   /** Of the rules for commands alone. */
   rule: RuleVerdict | null;
 }
@@ -82,6 +86,7 @@ export function judgeCommand(request: CommandRequest): CommandFindings {
     hides: false,
     changed: [],
     isRedLine: false,
+    sendsTo: [],
     answers: rule && engine ? [withOrigin(rule, engine, 'command')] : [],
     rule,
   };
@@ -90,6 +95,7 @@ export function judgeCommand(request: CommandRequest): CommandFindings {
     findings.reading = readingOf(command, sight);
     if (findings.reading) return findings;
     findings.isRedLine = isRedLineCommand(command, platform, env);
+    findings.sendsTo = receiversIn(command, platform, env);
     findings.changed = changedBy({ ...request, command }, rights);
     const reach = new LineReach(rights, sight).judge(command, findings.changed);
     findings.hides = reach.hides || showsLogin(command, platform, env);
@@ -101,6 +107,22 @@ export function judgeCommand(request: CommandRequest): CommandFindings {
     findings.isRedLine = isRedLineCommand(command, platform, env);
   }
   return findings;
+}
+
+function receiversIn(line: string, platform: string, env: NodeJS.ProcessEnv): string[] {
+  const commands = commandsWithin(line, platform, env) ?? [];
+  const receivers = commands.flatMap(({ command, started }, at) => {
+    const getsInput =
+      commands[at - 1]?.command.end === '|' || command.words.some(({ redirect }) => redirect?.startsWith('<'));
+    return started.flatMap(({ name, words }) =>
+      receiversOf(
+        name,
+        words.map(({ text }) => text),
+        getsInput,
+      ),
+    );
+  });
+  return [...new Set(receivers)];
 }
 
 /** What a command names as its targets. */
