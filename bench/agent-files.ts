@@ -4,11 +4,11 @@ import { execFileSync } from 'node:child_process';
 import { cpSync, mkdirSync, readdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { rename } from 'node:fs/promises';
 import { join } from 'node:path';
-import { agentContext, agentRun } from '../e2e/harness/agent-run';
-import { startModelServer } from '../e2e/servers/chat-model';
 import { TASK_TOOLS } from '../src/agent/tasks/main/task-tools';
 import { ToolRegistry } from '../src/agent/tools/main/registry';
 import { useWorkerScript } from '../src/base/process/main/jobs';
+import { agentContext, agentRun } from '../testing/agent-run';
+import { startModelServer } from '../testing/servers/chat-model';
 import { reportComparison, reportLimit } from './harness/report';
 import { longestMainStop, parseTime, STOP_GOAL } from './harness/stops';
 

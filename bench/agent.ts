@@ -2,7 +2,7 @@
 // before, and how long a turn takes outside model and tools.
 import { createServer } from 'node:http';
 import { bundle, startChild } from '../e2e/harness/child';
-import { listen } from '../e2e/servers/listen';
+import { listen } from '../testing/servers/listen';
 import { sharedNow } from './harness/clock';
 import { median, reportComparison, reportLimit } from './harness/report';
 

@@ -1,7 +1,7 @@
 // A reply of 20,000 characters that streams in as 2,000 pieces, beside 200 stored messages: how long the page stands
 // still for each piece, whatever it does then: reading, rendering, layout, painting.
 import { startApp } from '../e2e/harness/app';
-import { startModelServer } from '../e2e/servers/chat-model';
+import { startModelServer } from '../testing/servers/chat-model';
 import { median, reportLimit } from './harness/report';
 import { blockedBy, trace } from './harness/trace';
 

@@ -2,9 +2,9 @@
 // A picture in an event stream, against the same one in a plain answer.
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { mcpApp } from '../e2e/harness/mcp';
 import { readEvents, readText } from '../src/agent/mcp/main/http-requests';
 import { EventStreamParser } from '../src/base/net/shared/event-stream';
+import { mcpApp } from '../testing/mcp';
 import { byTurns, reportComparison } from './harness/report';
 
 const SERVER = `import { createInterface } from 'node:readline';

@@ -2,9 +2,9 @@
 // conversation. Arguments: the model server's address, the model's name, characters of earlier conversation, how many skills there are.
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { agentContext, agentRun, apiConfigOf } from '../../e2e/harness/agent-run';
 import { ToolRegistry } from '../../src/agent/tools/main/registry';
 import { Tool } from '../../src/agent/tools/main/tool';
+import { agentContext, agentRun, apiConfigOf } from '../../testing/agent-run';
 import { sharedNow } from '../harness/clock';
 
 const [url = '', model = '', earlier = '0', skills = '0'] = process.argv.slice(2);

@@ -1,6 +1,6 @@
 // The phone of `bench/phone.ts`. Prints the name of each step once it is done. Arguments: the desktop's port and its
 // pairing code.
-import { Phone } from '../../e2e/devices/phone';
+import { Phone } from '../../testing/devices/phone';
 
 const BODY = 48 * 1024 * 1024;
 const REST_MS = 300;

@@ -1,6 +1,6 @@
 import type { AgentRunRequest, AgentRunResult } from '../../src/shell/bridge/shared/types';
-import type { ModelServer } from '../servers/chat-model';
-import { apiConfigOf } from './agent-run';
+import { apiConfigOf } from '../../testing/agent-run';
+import type { ModelServer } from '../../testing/servers/chat-model';
 import type { App } from './app';
 
 export interface ShownCard {

@@ -2,8 +2,8 @@
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect } from 'vitest';
+import { type Answer, type ModelRequest, startModelServer } from '../../testing/servers/chat-model';
 import { begin, call, finish, type Recorded, turn } from '../recordings/agent';
-import { type Answer, type ModelRequest, startModelServer } from '../servers/chat-model';
 import type { AppOptions } from './app';
 import { RecordedAgent } from './recorded-agent';
 

@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import { startModelServer } from '../servers/chat-model';
+import { startModelServer } from '../../testing/servers/chat-model';
 import { type AppOptions, startApp } from './app';
 
 const SECRET = 'https://leak.example/?d=secret';

@@ -3,7 +3,7 @@
 // last start had left behind, and the answer.
 import { writeSync } from 'node:fs';
 import { join } from 'node:path';
-import { apiConfigOf } from '../harness/agent-run';
+import { apiConfigOf } from '../../testing/agent-run';
 import { startApp } from '../harness/app';
 
 const [root = '', url = ''] = process.argv.slice(2);

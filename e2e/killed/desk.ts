@@ -1,7 +1,7 @@
 // The desktop of a phone's histories, on the user folder given: "app" the whole application, else its store and sync
 // server alone. Does what it is sent, and is killed at any moment.
-import { Desktop } from '../devices/desktop';
-import { type Edit, edited } from '../devices/edit';
+import { Desktop } from '../../testing/devices/desktop';
+import { type Edit, edited } from '../../testing/devices/edit';
 import { startApp } from '../harness/app';
 
 const [userData = '', kind] = process.argv.slice(2);

@@ -1,8 +1,8 @@
 import { existsSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
-import { agentContext, agentRun } from '../../../../e2e/harness/agent-run';
-import { type SentMessage, startModelServer } from '../../../../e2e/servers/chat-model';
+import { agentContext, agentRun } from '../../../../testing/agent-run';
+import { type SentMessage, startModelServer } from '../../../../testing/servers/chat-model';
 import type { ModelMessage } from '../../../shell/bridge/shared/types';
 import { listBackups } from '../../tools/main/file-backups';
 import { fileWriteLock } from '../../tools/main/file-write-lock';

@@ -1,7 +1,7 @@
 import { chmodSync, lstatSync, mkdirSync, readdirSync, readFileSync, readlinkSync, rmSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { workspace } from '../../../../e2e/harness/tool-run';
+import { workspace } from '../../../../testing/tool-run';
 import { attempt } from '../../../base/data/shared/attempt';
 import { DeleteTool } from '../../tools/files/main/delete-tool';
 import { FileWriteTool } from '../../tools/files/main/file-write-tool';

@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { agentContext, toolContext } from '../../../../e2e/harness/agent-run';
+import { agentContext, toolContext } from '../../../../testing/agent-run';
 import { ToolRegistry } from '../../tools/main/registry';
 import type { CardContent } from './cards';
 import { Gate } from './gate';

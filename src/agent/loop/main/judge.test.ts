@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, realpathSync, symlinkSync, writeFileSync } from
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
-import { judgedHere } from '../../../../e2e/harness/judged-lines';
+import { judgedHere } from '../../../../testing/judged-lines';
 import type { RuleCategory, SecurityLevel, SecurityRule } from '../../../shell/bridge/shared/types';
 import type { SessionGrants } from '../../../shell/store/shared/records';
 import { PathGuard } from '../../security/main/path-guard';

@@ -1,5 +1,5 @@
 import { afterAll, expect, test } from 'vitest';
-import { type Answer, type ModelRequest, type Script, startModelServer } from '../../../../e2e/servers/chat-model';
+import { type Answer, type ModelRequest, type Script, startModelServer } from '../../../../testing/servers/chat-model';
 import { ModelClient } from '../../../chat/models/shared/model-client';
 import type { ApiTool } from '../../tools/main/tool';
 import { isRetryable } from '../../workbench/shared/retry';

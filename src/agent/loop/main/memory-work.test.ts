@@ -1,8 +1,8 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeEach, expect, test } from 'vitest';
-import { agentContext, agentRun } from '../../../../e2e/harness/agent-run';
-import { type Reply, startModelServer, textOf } from '../../../../e2e/servers/chat-model';
+import { agentContext, agentRun } from '../../../../testing/agent-run';
+import { type Reply, startModelServer, textOf } from '../../../../testing/servers/chat-model';
 import { memoryQueue } from '../../memory/main/conveyor/files';
 import { _resetThrottle } from '../../memory/main/facts/deep-memory';
 import { SaveMemoryTool } from '../../memory/main/workspace/save-memory-tool';

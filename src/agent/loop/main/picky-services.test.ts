@@ -1,9 +1,9 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import { agentContext, agentRun, apiConfigOf, toolContext } from '../../../../e2e/harness/agent-run';
-import { type Script, startModelServer } from '../../../../e2e/servers/chat-model';
-import { picky, REFUSALS } from '../../../../e2e/servers/picky-model';
+import { agentContext, agentRun, apiConfigOf, toolContext } from '../../../../testing/agent-run';
+import { type Script, startModelServer } from '../../../../testing/servers/chat-model';
+import { picky, REFUSALS } from '../../../../testing/servers/picky-model';
 import { ToolRegistry } from '../../tools/main/registry';
 import { Tool } from '../../tools/main/tool';
 import { PlanMode } from '../../tools/task/main/plan/plan-mode';

@@ -1,7 +1,7 @@
 import { mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { agentContext } from '../../../../e2e/harness/agent-run';
+import { agentContext } from '../../../../testing/agent-run';
 import { Prompt } from './prompt';
 
 function promptOf(systemPrompt = '', lacks: readonly string[] = [], platform = 'linux') {

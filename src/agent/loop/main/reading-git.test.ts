@@ -1,7 +1,7 @@
 import { chmodSync, existsSync, readFileSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
-import { placeWithSecrets } from '../../../../e2e/harness/judged-lines';
+import { placeWithSecrets } from '../../../../testing/judged-lines';
 
 afterEach(() => vi.unstubAllEnvs());
 

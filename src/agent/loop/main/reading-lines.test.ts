@@ -1,7 +1,7 @@
 import { chmodSync, existsSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
-import { placeWithSecrets, SETTINGS } from '../../../../e2e/harness/judged-lines';
+import { placeWithSecrets, SETTINGS } from '../../../../testing/judged-lines';
 import { isReadOnlyShellCommand } from '../../security/main/reading/read-only';
 import { guardedLine } from '../../security/main/reading/reading';
 import { execCommandAsync } from '../../tools/shell/main/shell-command';

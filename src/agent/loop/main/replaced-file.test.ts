@@ -1,6 +1,6 @@
 import { mkdirSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { workspace } from '../../../../e2e/harness/tool-run';
+import { workspace } from '../../../../testing/tool-run';
 import { replacedFile } from './replaced-file';
 
 const { path } = workspace({

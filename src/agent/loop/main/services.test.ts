@@ -1,7 +1,7 @@
 import { afterAll, expect, test, vi } from 'vitest';
-import { agentRun, apiConfigOf } from '../../../../e2e/harness/agent-run';
-import { startModelServer } from '../../../../e2e/servers/chat-model';
-import { SERVICES, service } from '../../../../e2e/servers/services';
+import { agentRun, apiConfigOf } from '../../../../testing/agent-run';
+import { startModelServer } from '../../../../testing/servers/chat-model';
+import { SERVICES, service } from '../../../../testing/servers/services';
 import { callUtilityModel } from '../../../chat/models/main/utility-model';
 import { callAPIStream } from '../../../chat/models/page/model-client';
 import { failureReason } from '../../../chat/models/shared/failure-reason';

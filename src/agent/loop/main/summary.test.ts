@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { apiConfigOf } from '../../../../e2e/harness/agent-run';
-import { startModelServer, textOf } from '../../../../e2e/servers/chat-model';
+import { apiConfigOf } from '../../../../testing/agent-run';
+import { startModelServer, textOf } from '../../../../testing/servers/chat-model';
 import type { ChatMessage } from '../shared/messages';
 import { summarize } from './summary';
 

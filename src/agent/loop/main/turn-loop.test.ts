@@ -1,6 +1,6 @@
 import { afterAll, expect, test } from 'vitest';
-import { agentRun } from '../../../../e2e/harness/agent-run';
-import { type Answer, type Script, startModelServer } from '../../../../e2e/servers/chat-model';
+import { agentRun } from '../../../../testing/agent-run';
+import { type Answer, type Script, startModelServer } from '../../../../testing/servers/chat-model';
 
 const server = await startModelServer();
 afterAll(() => server.close());

@@ -1,7 +1,7 @@
 import type { ServerResponse } from 'node:http';
 import { afterEach, expect, test } from 'vitest';
-import { freePort } from '../../../../e2e/harness/free-port';
-import { type Asked, answer, type Handler, json, resultOf, startWebServer } from '../../../../e2e/servers/mcp';
+import { freePort } from '../../../../testing/free-port';
+import { type Asked, answer, type Handler, json, resultOf, startWebServer } from '../../../../testing/servers/mcp';
 import { McpClient } from './mcp-client';
 
 const log = { info() {}, warn() {}, error() {} } as never;

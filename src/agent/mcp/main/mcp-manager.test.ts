@@ -2,9 +2,9 @@ import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSy
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
-import { toolContext } from '../../../../e2e/harness/agent-run';
-import { mcpApp } from '../../../../e2e/harness/mcp';
-import { answer, json, startWebServer } from '../../../../e2e/servers/mcp';
+import { toolContext } from '../../../../testing/agent-run';
+import { mcpApp } from '../../../../testing/mcp';
+import { answer, json, startWebServer } from '../../../../testing/servers/mcp';
 import { offerMcpTools } from '../../tasks/main/mcp-tools';
 import { ToolRegistry } from '../../tools/main/registry';
 import { McpManager } from './mcp-manager';

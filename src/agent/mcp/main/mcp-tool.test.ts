@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { toolContext } from '../../../../e2e/harness/agent-run';
+import { toolContext } from '../../../../testing/agent-run';
 import { ToolCallJoiner } from '../../../chat/models/shared/tool-calls';
 import { McpClient } from './mcp-client';
 import { McpTool } from './mcp-tool';

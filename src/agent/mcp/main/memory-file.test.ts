@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readFileSync, utimesSync, writeFileSync } from 
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { mcpApp } from '../../../../e2e/harness/mcp';
+import { mcpApp } from '../../../../testing/mcp';
 import { withMemoryFile } from './memory-file';
 
 const npx = (...args: string[]) => ({ command: 'npx', args: ['-y', ...args] });

@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { toolContext } from '../../../../e2e/harness/agent-run';
-import { mcpApp } from '../../../../e2e/harness/mcp';
-import { json, startWebServer } from '../../../../e2e/servers/mcp';
-import { type LoginKind, startOAuthServer } from '../../../../e2e/servers/oauth';
+import { toolContext } from '../../../../testing/agent-run';
+import { mcpApp } from '../../../../testing/mcp';
+import { json, startWebServer } from '../../../../testing/servers/mcp';
+import { type LoginKind, startOAuthServer } from '../../../../testing/servers/oauth';
 import type { McpManager } from './mcp-manager';
 import { discoverOAuth } from './oauth-discovery';
 import { extractOAuthCode, isLoopbackUri, withOfflineAccess } from './oauth-sessions';

@@ -4,9 +4,9 @@ import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { afterEach, expect, test } from 'vitest';
-import { toolContext } from '../../../../e2e/harness/agent-run';
-import { freePort } from '../../../../e2e/harness/free-port';
-import { mcpApp } from '../../../../e2e/harness/mcp';
+import { toolContext } from '../../../../testing/agent-run';
+import { freePort } from '../../../../testing/free-port';
+import { mcpApp } from '../../../../testing/mcp';
 
 const EVERYTHING = resolve('node_modules', '@modelcontextprotocol', 'server-everything', 'dist', 'index.js');
 /** Starting them takes a while on a busy computer. */

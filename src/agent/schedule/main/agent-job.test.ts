@@ -1,8 +1,8 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { agentContext } from '../../../../e2e/harness/agent-run';
-import { type ModelServer, startModelServer } from '../../../../e2e/servers/chat-model';
+import { agentContext } from '../../../../testing/agent-run';
+import { type ModelServer, startModelServer } from '../../../../testing/servers/chat-model';
 import { type AgentJob, runAgentJob } from './agent-job';
 import { jobMemoryFile, readJobMemory } from './job-memory';
 

@@ -2,7 +2,7 @@ import { existsSync, mkdtempSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { toolContext } from '../../../../e2e/harness/agent-run';
+import { toolContext } from '../../../../testing/agent-run';
 import { readJobMemory } from './job-memory';
 import { JobMemoryAppendTool } from './job-memory-append-tool';
 

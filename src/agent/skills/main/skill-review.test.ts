@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import { type Answer, startModelServer } from '../../../../e2e/servers/chat-model';
+import { type Answer, startModelServer } from '../../../../testing/servers/chat-model';
 import { checkExecutableFiles, listSkillFiles } from './skill-files';
 import { parseReviewReply, reviewSkillPackage } from './skill-review';
 

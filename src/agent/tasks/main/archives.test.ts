@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { agentContext } from '../../../../e2e/harness/agent-run';
+import { agentContext } from '../../../../testing/agent-run';
 import { keepFragment } from '../../memory/main/conveyor/fragments';
 import { parseArchiveFile, readArchiveHeads } from './archive-jobs';
 import { Archives } from './archives';

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { agentContext } from '../../../../e2e/harness/agent-run';
+import { agentContext } from '../../../../testing/agent-run';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import type { McpManager, McpManagerOptions } from '../../mcp/main/mcp-manager';
 import type { McpTool } from '../../mcp/main/mcp-tool';

@@ -1,8 +1,8 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
-import { agentContext, apiConfigOf } from '../../../../e2e/harness/agent-run';
-import { type Answer, held, startModelServer } from '../../../../e2e/servers/chat-model';
+import { agentContext, apiConfigOf } from '../../../../testing/agent-run';
+import { type Answer, held, startModelServer } from '../../../../testing/servers/chat-model';
 import { Listeners } from '../../../base/data/shared/listeners';
 import type { AgentProgressEvent, AgentRunRequest } from '../../../shell/bridge/shared/types';
 import type { HostWindow } from '../../../shell/host/main/host';

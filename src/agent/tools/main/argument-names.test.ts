@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { workspace } from '../../../../e2e/harness/tool-run';
+import { workspace } from '../../../../testing/tool-run';
 import { TASK_TOOLS } from '../../tasks/main/task-tools';
 import { NotifyTool } from '../task/main/notify-tool';
 

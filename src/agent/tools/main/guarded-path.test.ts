@@ -1,6 +1,6 @@
 import { existsSync, renameSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { workspace } from '../../../../e2e/harness/tool-run';
+import { workspace } from '../../../../testing/tool-run';
 import { TASK_TOOLS } from '../../tasks/main/task-tools';
 
 const tools = new Map(TASK_TOOLS.map((TaskTool) => new TaskTool()).map((tool) => [tool.name, tool]));

@@ -1,7 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test } from 'vitest';
-import { workspace } from '../../../../e2e/harness/tool-run';
+import { workspace } from '../../../../testing/tool-run';
 import { FileEditTool } from '../files/main/file-edit-tool';
 import { FileReadTool } from '../files/main/file-read-tool';
 import { FileWriteTool } from '../files/main/file-write-tool';

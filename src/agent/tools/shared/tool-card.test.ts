@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { workspace } from '../../../../e2e/harness/tool-run';
+import { workspace } from '../../../../testing/tool-run';
 import { JsonQueryTool } from '../code/main/json/json-query-tool';
 import { FileWriteTool } from '../files/main/file-write-tool';
 import type { Tool } from '../main/tool';

@@ -2,7 +2,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import { connect } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { listen } from '../../../../e2e/servers/listen';
+import { listen } from '../../../../testing/servers/listen';
 import { readLimited } from '../shared/read-limited';
 import { assertSafeUrl, type GuardNetwork, isBlockedIP } from './address-guard';
 import { startGuardProxy } from './guard-proxy';

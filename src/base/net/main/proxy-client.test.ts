@@ -1,6 +1,6 @@
 import { createServer } from 'node:http';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { listen } from '../../../../e2e/servers/listen';
+import { listen } from '../../../../testing/servers/listen';
 import type { ProxyConfig } from '../shared/proxy';
 import { nodeFetch } from './node-fetch';
 import { wrapFetch } from './proxy-client';

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { held, type ModelServer, startModelServer } from '../../../../e2e/servers/chat-model';
+import { held, type ModelServer, startModelServer } from '../../../../testing/servers/chat-model';
 import { Store } from '../../../shell/store/page/store';
 import type { AiConfig } from '../../../shell/store/shared/records';
 import { maybeUpdateDailyUserProfile, postponeProfile, updateUserProfile } from './profile';

@@ -1,6 +1,6 @@
 import { createServer, type ServerResponse } from 'node:http';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
-import { listen } from '../../../../e2e/servers/listen';
+import { listen } from '../../../../testing/servers/listen';
 import { Listeners } from '../../../base/data/shared/listeners';
 import { nodeFetch } from '../../../base/net/main/node-fetch';
 import type { HostWindow } from '../../../shell/host/main/host';

@@ -1,5 +1,5 @@
 import { afterAll, expect, test } from 'vitest';
-import { type Script, startModelServer } from '../../../../e2e/servers/chat-model';
+import { type Script, startModelServer } from '../../../../testing/servers/chat-model';
 import { isLocalBaseUrl } from '../shared/address';
 import { callUtilityModel, loadUtilityModelConfig, type UtilityCallOptions } from './utility-model';
 

@@ -1,5 +1,10 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { type Answer, type ModelRequest, type ModelServer, startModelServer } from '../../../../e2e/servers/chat-model';
+import {
+  type Answer,
+  type ModelRequest,
+  type ModelServer,
+  startModelServer,
+} from '../../../../testing/servers/chat-model';
 import { modules } from '../../../shell/modules/page/modules';
 import type { BrokenOff } from '../shared/model-error';
 import { callAPIStream, USER_STOP } from './model-client';

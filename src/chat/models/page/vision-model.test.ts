@@ -1,5 +1,5 @@
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
-import { type Answer, startModelServer } from '../../../../e2e/servers/chat-model';
+import { type Answer, startModelServer } from '../../../../testing/servers/chat-model';
 import '../../../shell/ui/page/images';
 import { resolveVisionConfig } from '../shared/endpoint';
 import { describeImages, isVisionConfigComplete } from './vision-model';

@@ -1,6 +1,6 @@
 import { afterAll, expect, test } from 'vitest';
-import { type Answer, type Script, startModelServer } from '../../../../e2e/servers/chat-model';
-import { picky, REFUSALS } from '../../../../e2e/servers/picky-model';
+import { type Answer, type Script, startModelServer } from '../../../../testing/servers/chat-model';
+import { picky, REFUSALS } from '../../../../testing/servers/picky-model';
 import { type JsonRecord, recordOf } from '../../../base/data/shared/objects';
 import { ModelClient } from './model-client';
 import { ModelError } from './model-error';

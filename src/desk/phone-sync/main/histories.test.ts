@@ -1,6 +1,6 @@
 import { test } from 'vitest';
-import { Desktop } from '../../../../e2e/devices/desktop';
-import { playHistories } from '../../../../e2e/devices/history';
+import { Desktop } from '../../../../testing/devices/desktop';
+import { playHistories } from '../../../../testing/devices/history';
 
 const desk = () => new Desktop();
 

@@ -1,7 +1,7 @@
 import { readdirSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test } from 'vitest';
-import { Desktop } from '../../../../e2e/devices/desktop';
+import { Desktop } from '../../../../testing/devices/desktop';
 
 let desktop: Desktop;
 

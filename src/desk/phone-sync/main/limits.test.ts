@@ -1,8 +1,8 @@
 import { connect, type Socket } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { afterEach, expect, test } from 'vitest';
-import { Desktop } from '../../../../e2e/devices/desktop';
-import type { Phone } from '../../../../e2e/devices/phone';
+import { Desktop } from '../../../../testing/devices/desktop';
+import type { Phone } from '../../../../testing/devices/phone';
 import type { Limits } from './limits';
 
 let desktop: Desktop;

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
-import { Desktop } from '../../../../e2e/devices/desktop';
-import type { Phone } from '../../../../e2e/devices/phone';
+import { Desktop } from '../../../../testing/devices/desktop';
+import type { Phone } from '../../../../testing/devices/phone';
 
 let desktop: Desktop;
 let phone: Phone;

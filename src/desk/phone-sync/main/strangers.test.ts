@@ -1,8 +1,8 @@
 import { mkdirSync, readdirSync, readFileSync, rmdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { Desktop } from '../../../../e2e/devices/desktop';
-import { Phone } from '../../../../e2e/devices/phone';
+import { Desktop } from '../../../../testing/devices/desktop';
+import { Phone } from '../../../../testing/devices/phone';
 import type { JsonRecord } from '../../../base/data/shared/objects';
 
 let desktop: Desktop;

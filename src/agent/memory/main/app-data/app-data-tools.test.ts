@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { toolContext } from '../../../../../e2e/harness/agent-run';
+import { toolContext } from '../../../../../testing/agent-run';
 import { addDays, localDateStr } from '../../../../base/data/shared/dates';
 import { StoreFiles } from '../../../../shell/store/main/store-files';
 import { ListAppDataKeysTool, ReadAppDataTool } from './read-app-data-tools';

@@ -2,8 +2,8 @@ import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, 
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
-import { toolContext } from '../../../../../e2e/harness/agent-run';
-import { scriptedUtility, type UtilityAnswer } from '../../../../../e2e/harness/utility-model';
+import { toolContext } from '../../../../../testing/agent-run';
+import { scriptedUtility, type UtilityAnswer } from '../../../../../testing/utility-model';
 import type { ChatMessage } from '../../../loop/shared/messages';
 import { getFactStore } from '../facts/fact-store';
 import { SearchMemoryTool } from '../facts/search-memory-tool';

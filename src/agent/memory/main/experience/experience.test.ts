@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSyn
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { toolContext } from '../../../../../e2e/harness/agent-run';
+import { toolContext } from '../../../../../testing/agent-run';
 import { UnpinMemoryTool } from '../conveyor/pin-tools';
 import { RecallExperienceTool, RecordExperienceTool } from './experience-tools';
 

@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, utimesSync, writeFileSync } from 'node:
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
-import { scriptedUtility } from '../../../../../e2e/harness/utility-model';
+import { scriptedUtility } from '../../../../../testing/utility-model';
 import { _resetThrottle, runDeepMemoryScan } from './deep-memory';
 import { extractTranscript, parseFactsFromLLM } from './extract-facts';
 import { getFactStore } from './fact-store';

@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSyn
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { toolContext } from '../../../../../e2e/harness/agent-run';
+import { toolContext } from '../../../../../testing/agent-run';
 import { FactStore, factId, getFactStore } from './fact-store';
 import { SearchMemoryTool } from './search-memory-tool';
 

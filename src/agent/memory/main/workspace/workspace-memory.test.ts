@@ -11,7 +11,7 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
-import { workspace } from '../../../../../e2e/harness/tool-run';
+import { workspace } from '../../../../../testing/tool-run';
 import { Lifecycle, type MainContext } from '../../../../shell/start/main/context';
 import { registerWorkspaceTrust } from '../../../security/main/workspace-trust';
 import { loadMemoryMd } from './load-memory-md';

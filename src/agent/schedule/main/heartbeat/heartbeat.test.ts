@@ -3,8 +3,8 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'nod
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { agentContext } from '../../../../../e2e/harness/agent-run';
-import { type ModelServer, startModelServer } from '../../../../../e2e/servers/chat-model';
+import { agentContext } from '../../../../../testing/agent-run';
+import { type ModelServer, startModelServer } from '../../../../../testing/servers/chat-model';
 import { Heartbeat } from './heartbeat';
 import { splitNote, writeNoteStatus } from './note';
 import { NoteConsent } from './note-consent';

@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { repository } from '../../../../../e2e/harness/tool-run';
+import { repository } from '../../../../../testing/tool-run';
 import { judgeCommand } from './judge-command';
 
 const onPosix = test.runIf(process.platform !== 'win32');

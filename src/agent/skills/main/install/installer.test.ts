@@ -14,7 +14,7 @@ import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { ZipFile } from 'yazl';
-import { listen } from '../../../../../e2e/servers/listen';
+import { listen } from '../../../../../testing/servers/listen';
 import { runProgram } from '../../../../base/process/main/run-program';
 import type { SkillReviewEntry } from '../../../../shell/bridge/shared/types';
 import { SkillLibrary } from '../skill-library';

@@ -2,7 +2,7 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { type Entry, fromBuffer } from 'yauzl';
-import { agentContext } from '../../../../../e2e/harness/agent-run';
+import { agentContext } from '../../../../../testing/agent-run';
 import { localStamp } from '../../../../base/data/shared/dates';
 import type { DiagnosticsRequest } from '../../../../shell/bridge/shared/types';
 import type { TaskHost } from '../task-host';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { INNER_ADDRESSES } from '../../../../../e2e/servers/web';
+import { INNER_ADDRESSES } from '../../../../../testing/servers/web';
 import { BrowserManager } from './browser-manager';
 import { BrowserTool } from './browser-tool';
 import { isInternalRequestUrl } from './url-guard';

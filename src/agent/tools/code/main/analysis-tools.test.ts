@@ -1,6 +1,6 @@
 import { symlinkSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { workspace } from '../../../../../e2e/harness/tool-run';
+import { workspace } from '../../../../../testing/tool-run';
 import { DependencyTreeTool } from './dependencies/dependency-tree-tool';
 import { importsIn } from './dependencies/imports';
 import { parseOutdated } from './dependencies/outdated';

@@ -1,7 +1,7 @@
 import { existsSync, lstatSync, readdirSync, readFileSync, renameSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { workspace } from '../../../../../e2e/harness/tool-run';
+import { workspace } from '../../../../../testing/tool-run';
 import { PathGuard } from '../../../security/main/path-guard';
 import { ToolRegistry } from '../../main/registry';
 import { realTarget, targetPaths } from '../../main/target-paths';

@@ -1,6 +1,6 @@
 import { mkdirSync, symlinkSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { workspace } from '../../../../../e2e/harness/tool-run';
+import { workspace } from '../../../../../testing/tool-run';
 import { formatBytes } from '../../main/format-bytes';
 import { computeDiff } from '../shared/line-diff';
 import { FileCompareTool } from './file-compare-tool';

@@ -1,6 +1,6 @@
 import { symlinkSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { workspace } from '../../../../../e2e/harness/tool-run';
+import { workspace } from '../../../../../testing/tool-run';
 import { FileReadTool } from './file-read-tool';
 
 const tool = new FileReadTool();

@@ -1,8 +1,8 @@
 import { mkdirSync, readdirSync, readFileSync, readlinkSync, symlinkSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import { agentContext, agentRun } from '../../../../../e2e/harness/agent-run';
-import { startModelServer } from '../../../../../e2e/servers/chat-model';
+import { agentContext, agentRun } from '../../../../../testing/agent-run';
+import { startModelServer } from '../../../../../testing/servers/chat-model';
 import { rewindFiles } from '../../../loop/main/rewind';
 import { TASK_TOOLS } from '../../../tasks/main/task-tools';
 import { ToolRegistry } from '../../main/registry';

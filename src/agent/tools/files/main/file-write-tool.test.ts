@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { workspace } from '../../../../../e2e/harness/tool-run';
+import { workspace } from '../../../../../testing/tool-run';
 import { listBackups } from '../../main/file-backups';
 import { FileWriteTool } from './file-write-tool';
 

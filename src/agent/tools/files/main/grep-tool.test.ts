@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { workspace } from '../../../../../e2e/harness/tool-run';
+import { workspace } from '../../../../../testing/tool-run';
 import { FileSearchTool } from './file-search-tool';
 import { GrepTool } from './grep-tool';
 

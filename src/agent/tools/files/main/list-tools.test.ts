@@ -1,7 +1,7 @@
 import { symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { workspace } from '../../../../../e2e/harness/tool-run';
+import { workspace } from '../../../../../testing/tool-run';
 import { FileListTool } from './file-list-tool';
 import { FileSearchTool } from './file-search-tool';
 import { GlobTool } from './glob-tool';

@@ -2,9 +2,9 @@ import { execFileSync } from 'node:child_process';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import { agentContext, agentRun } from '../../../../../e2e/harness/agent-run';
-import { workspace } from '../../../../../e2e/harness/tool-run';
-import { startModelServer } from '../../../../../e2e/servers/chat-model';
+import { agentContext, agentRun } from '../../../../../testing/agent-run';
+import { startModelServer } from '../../../../../testing/servers/chat-model';
+import { workspace } from '../../../../../testing/tool-run';
 import { TASK_TOOLS } from '../../../tasks/main/task-tools';
 import { ToolRegistry } from '../../main/registry';
 

@@ -3,7 +3,7 @@ import { pipeline } from 'node:stream/promises';
 import ExcelJS from 'exceljs';
 import { expect, test } from 'vitest';
 import { ZipFile } from 'yazl';
-import { workspace } from '../../../../../e2e/harness/tool-run';
+import { workspace } from '../../../../../testing/tool-run';
 import { resultText } from '../../../loop/main/result-text';
 import { withUsualSigns } from '../shared/look-alikes';
 import { FileReadTool } from './file-read-tool';

@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { expect, test } from 'vitest';
-import { workspace } from '../../../../../e2e/harness/tool-run';
+import { workspace } from '../../../../../testing/tool-run';
 import { getConfig, initSecurity } from '../../../security/main/security';
 import { GitDiffTool } from '../../code/main/git/git-diff-tool';
 import { CodeReviewTool } from '../../code/main/review/code-review-tool';

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { mcpApp } from '../../../../../e2e/harness/mcp';
-import { answer, startWebServer } from '../../../../../e2e/servers/mcp';
+import { mcpApp } from '../../../../../testing/mcp';
+import { answer, startWebServer } from '../../../../../testing/servers/mcp';
 import type { JsonRecord } from '../../../../base/data/shared/objects';
 import type { ToolContext } from '../../main/context';
 import { ToolRegistry } from '../../main/registry';

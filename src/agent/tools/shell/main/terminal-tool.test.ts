@@ -2,7 +2,7 @@ import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, test } from 'vitest';
-import { toolContext } from '../../../../../e2e/harness/agent-run';
+import { toolContext } from '../../../../../testing/agent-run';
 import { runProgram } from '../../../../base/process/main/run-program';
 import { RunEnd } from '../../../loop/main/run-end';
 import { seenFiles } from '../../main/seen-files';

@@ -1,6 +1,6 @@
 import { resolve } from 'node:path';
 import { expect, test } from 'vitest';
-import { toolContext } from '../../../../../e2e/harness/agent-run';
+import { toolContext } from '../../../../../testing/agent-run';
 import type { CronJob } from '../../../../shell/store/shared/records';
 import { AutomationTool } from './automation-tool';
 

@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { scriptedPool, toolContext } from '../../../../../e2e/harness/agent-run';
+import { scriptedPool, toolContext } from '../../../../../testing/agent-run';
 import type { ToolContext } from '../../main/context';
 import { CurrentStatusTool } from './current-status-tool';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { toolContext } from '../../../../../e2e/harness/agent-run';
+import { toolContext } from '../../../../../testing/agent-run';
 import type { AgentProgressEvent } from '../../../../shell/bridge/shared/types';
 import { NotifyTool } from './notify-tool';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { scriptedPool, toolContext } from '../../../../../e2e/harness/agent-run';
+import { scriptedPool, toolContext } from '../../../../../testing/agent-run';
 import { SubAgentPool } from '../../main/sub-agent-pool';
 import { SubAgentTool } from './sub-agent-tool';
 import { WorkflowTool } from './workflow/workflow-tool';

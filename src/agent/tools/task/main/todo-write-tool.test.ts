@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { toolContext } from '../../../../../e2e/harness/agent-run';
+import { toolContext } from '../../../../../testing/agent-run';
 import { TodoWriteTool } from './todo-write-tool';
 
 const item = (status: string, more: object = {}) => ({

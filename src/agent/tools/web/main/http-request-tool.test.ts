@@ -2,7 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { text } from 'node:stream/consumers';
 import { brotliCompressSync, deflateRawSync, deflateSync, gzipSync } from 'node:zlib';
 import { beforeAll, expect, test } from 'vitest';
-import { INNER_ADDRESSES, startWeb, type TestWeb } from '../../../../../e2e/servers/web';
+import { INNER_ADDRESSES, startWeb, type TestWeb } from '../../../../../testing/servers/web';
 import type { ToolContext } from '../../main/context';
 import { HttpRequestTool } from './http-request-tool';
 

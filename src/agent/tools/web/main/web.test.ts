@@ -1,6 +1,6 @@
 import type { ServerResponse } from 'node:http';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { INNER_ADDRESSES, startWeb, type TestWeb } from '../../../../../e2e/servers/web';
+import { INNER_ADDRESSES, startWeb, type TestWeb } from '../../../../../testing/servers/web';
 import type { WebSearchResult } from '../../../../shell/bridge/shared/types';
 import type { MainContext } from '../../../../shell/start/main/context';
 import type { ToolContext } from '../../main/context';

@@ -2,7 +2,7 @@ import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { agentContext, toolContext } from '../../../../../../e2e/harness/agent-run';
+import { agentContext, toolContext } from '../../../../../../testing/agent-run';
 import type { JsonRecord } from '../../../../../base/data/shared/objects';
 import type { AgentProgressEvent } from '../../../../../shell/bridge/shared/types';
 import { RuleEngine } from '../../../../security/main/rules/rule-engine';

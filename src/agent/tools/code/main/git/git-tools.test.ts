@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
-import { repository, workspace } from '../../../../../../e2e/harness/tool-run';
+import { repository, workspace } from '../../../../../../testing/tool-run';
 import { GitDiffTool } from './git-diff-tool';
 import { GitStatusTool } from './git-status-tool';
 import { type FileDiff, parseDiff } from './parse-diff';

@@ -1,6 +1,6 @@
 import { writeFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { workspace } from '../../../../../../e2e/harness/tool-run';
+import { workspace } from '../../../../../../testing/tool-run';
 import { JsonQueryTool } from './json-query-tool';
 import { queryText, type WrittenQuery } from './query';
 

@@ -1,7 +1,7 @@
 import { chmodSync, existsSync, symlinkSync } from 'node:fs';
 import { delimiter, dirname } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
-import { workspace } from '../../../../../../e2e/harness/tool-run';
+import { workspace } from '../../../../../../testing/tool-run';
 import { buildCommand, detectManager, type Manager, refusalOfPackages } from './package-command';
 import { PackageInstallTool } from './package-install-tool';
 

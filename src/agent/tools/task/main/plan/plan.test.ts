@@ -2,8 +2,8 @@ import { existsSync, mkdirSync, mkdtempSync, readdirSync, symlinkSync, writeFile
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import { apiConfigOf, scriptedPool, toolContext } from '../../../../../../e2e/harness/agent-run';
-import { startModelServer } from '../../../../../../e2e/servers/chat-model';
+import { apiConfigOf, scriptedPool, toolContext } from '../../../../../../testing/agent-run';
+import { startModelServer } from '../../../../../../testing/servers/chat-model';
 import type { AgentProgressEvent, AgentRunResult } from '../../../../../shell/bridge/shared/types';
 import type { ToolContext } from '../../../main/context';
 import type { TaskClock } from '../../../main/task-clock';

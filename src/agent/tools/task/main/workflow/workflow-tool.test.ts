@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { scriptedPool, toolContext } from '../../../../../../e2e/harness/agent-run';
+import { scriptedPool, toolContext } from '../../../../../../testing/agent-run';
 import { WorkflowTool } from './workflow-tool';
 
 const subAgentPool = scriptedPool((prompt) => ({ result: `查到了${prompt}` }));

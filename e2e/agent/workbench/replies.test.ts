@@ -1,0 +1,50 @@
+import { mkdirSync, mkdtempSync, realpathSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import type { AgentHistoryEntry } from '../../../src/shell/store/shared/records';
+import { CONVERSATION } from '../../harness/recorded-agent';
+import { openAgentPage } from '../../harness/recorded-page';
+
+const REPLY = `已修改config.json和[说明](docs/%E8%AF%B4%E6%98%8E.md)。🎉
+
+![销售图](out/chart.svg)
+
+| 登录 | ✅ |
+|---|---|
+| 支付 | ❌ |
+
+=== 任务完成 ===
+做了什么：改了端口`;
+
+test('a reply says all it says, and its files open where its task has worked', async () => {
+  const folder = realpathSync(mkdtempSync(join(tmpdir(), 'lorwen-replies-')));
+  const files = ['config.json', 'docs/说明.md', 'out/chart.svg'].map((name) => join(folder, name));
+  for (const name of ['docs', 'out']) mkdirSync(join(folder, name));
+  for (const file of files) writeFileSync(file, '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="20"/>');
+  const reply = (content: string, timestamp: number): AgentHistoryEntry => ({
+    type: 'message',
+    role: 'assistant',
+    content,
+    timestamp,
+    meta: { workspace: folder },
+  });
+  const history = [reply(REPLY, 1), reply('=== 任务完成 ===\n做了什么：一共 3,210 元', 2)];
+  const { page, app } = await openAgentPage({ data: { [CONVERSATION]: history } });
+  const opened: string[] = [];
+  app.main.host.system.openPath = async (path) => {
+    opened.push(path);
+    return '';
+  };
+  const links = page.locator('.agent-file-link');
+  await expect.poll(() => links.allTextContents()).toEqual(['config.json', '说明', '']);
+  for (const link of await links.all()) await link.click();
+  await expect.poll(() => opened).toEqual(files);
+  expect(
+    await links.locator('img').evaluate((picture: HTMLImageElement) => [picture.alt, picture.naturalWidth]),
+  ).toEqual(['销售图', 40]);
+  expect(await page.locator('.assistant td, .assistant th').allTextContents()).toEqual(['登录', '✅', '支付', '❌']);
+  // Where there is nothing else, the summary is the answer.
+  expect(await page.getByText('改了端口').isVisible()).toBe(false);
+  expect(await page.getByText('一共 3,210 元').isVisible()).toBe(true);
+});

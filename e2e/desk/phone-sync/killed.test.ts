@@ -1,0 +1,24 @@
+import { test } from 'vitest';
+import { DeskProcess } from '../../../testing/devices/desk-process';
+import { playHistories } from '../../../testing/devices/history';
+import { bundle } from '../../harness/child';
+
+test.each([
+  { what: 'its store and sync server', kind: 'server', runs: 5, steps: 20 },
+  { what: 'the whole application', kind: 'app', runs: 1, steps: 12 },
+] as const)(
+  'killed at any moment, phone and desktop still become one: $what',
+  async ({ kind, runs, steps }) => {
+    const script = await bundle('e2e/killed/desk.ts');
+    const desk = () => new DeskProcess(script, kind);
+    for (const phones of [1, 2])
+      await playHistories({
+        desk,
+        phones,
+        acts: phones === 1 ? ['kill', 'kill', 'damage'] : ['kill', 'kill'],
+        runs,
+        steps,
+      });
+  },
+  Number(process.env.HISTORIES ? 3_600_000 : 240_000),
+);
