@@ -88,8 +88,7 @@ export async function startModelServer(...first: Script[]): Promise<ModelServer>
   const server = createServer(async (request, response) => {
     if (request.method === 'OPTIONS') return response.writeHead(401).end();
     if (request.method === 'GET') return response.end(JSON.stringify({ data: MODELS.map((id) => ({ id })) }));
-    let text = '';
-    for await (const chunk of request) text += chunk;
+    const text = Buffer.concat(await request.toArray()).toString();
     const asked: ModelRequest = { path: request.url ?? '', headers: request.headers, body: JSON.parse(text || '{}') };
     const isMemory = MEMORY.test(String(asked.body.messages?.[0]?.content));
     (isMemory ? memoryRequests : requests).push(asked);

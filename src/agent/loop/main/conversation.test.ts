@@ -50,7 +50,7 @@ test('long results change the list as seldom, since fewer of them stay', async (
   await conversation.begin([]);
   conversation.add(say('user', '任务'));
   for (let turn = 0; turn < 20; turn++) {
-    conversation.add(...group(1300));
+    conversation.add(...group(990));
     await conversation.fit([]);
   }
   expect(events.length).toBeLessThan(8);
@@ -80,36 +80,77 @@ test('then a summary stands for what is old; what the user asked for stays word 
   ]);
 });
 
-test('without a summary the old messages are left out; what is still too long is cut', async () => {
+test('without a new summary the former one, what was said and the names of written files stay', async () => {
   const { conversation, texts } = setUp(null);
-  await conversation.begin([]);
-  conversation.add(say('user', '任务'), say('assistant', '好'), ...group(5000), ...group(9000), ...group(100));
+  await conversation.begin([
+    say('user', '先看目录'),
+    say('assistant', '看了'),
+    say('system', '[上下文已压缩]\n第一章写完了'),
+  ]);
+  const write = (id: string, file_path: string) => ({
+    id,
+    type: 'function' as const,
+    function: { name: 'file_write', arguments: JSON.stringify({ file_path, content: 'x'.repeat(9000) }) },
+  });
+  conversation.add(
+    say('user', '再写两章', { isTask: true }),
+    say('assistant', '', { tool_calls: [write('a', '二.md'), write('b', '三.md')] }),
+    say('tool', '{"success":true}', { tool_call_id: 'a' }),
+    say('tool', '{"success":false}', { tool_call_id: 'b' }),
+    say('assistant', '写好了'),
+    ...group(5000),
+    ...group(100),
+    ...group(100),
+  );
   await conversation.fit([]);
-  expect(texts()[3]).toMatch(/^\[上下文已压缩\]/);
-  expect(conversation.usage.contextPct).toBeLessThan(80);
-  expect(await conversation.fitRefused([])).toBe(true);
+  expect(texts().slice(0, 6)).toEqual([
+    'rules',
+    '先看目录',
+    '看了',
+    '[上下文已压缩]\n第一章写完了',
+    '再写两章',
+    '写好了',
+  ]);
+  expect(conversation.messages[6]!.content).toMatch(/写过的文件：二\.md。/);
   expect(conversation.usage.contextPct).toBeLessThan(80);
 });
 
+test('what was read at length goes only into a summary', async () => {
+  const { conversation, events } = setUp();
+  await conversation.begin([]);
+  conversation.add(say('user', '读完这本书', { isTask: true }));
+  for (let part = 0; part < 6; part++) conversation.add(...group(1500, 'file_read'));
+  await conversation.fit([]);
+  expect(events).toEqual(['compress_start', 'auto_compress']);
+  expect(conversation.messages.some(({ content }) => content === MICROCOMPACT_PLACEHOLDER)).toBe(false);
+});
+
+test('results that are too long together are cut, and say how to read on', async () => {
+  const { conversation, texts } = setUp();
+  await conversation.begin([]);
+  conversation.add(say('user', '任务', { isTask: true }), ...group(9000));
+  await conversation.fit([]);
+  expect(texts().slice(0, 2)).toEqual(['rules', '任务']);
+  expect(String(conversation.messages.at(-1)!.content)).toMatch(/x（|x……（.*一次只读一样/);
+  expect(conversation.usage.contextPct).toBeLessThan(80);
+});
+
+const LOG = `日志开头${'x'.repeat(90_000)}日志结尾`;
 test.each([
-  ['asked for now is cut in its middle, and the user is told', [], `日志开头${'x'.repeat(90_000)}日志结尾`, true],
-  ['said before is cut without a word', [say('user', `日志开头${'x'.repeat(90_000)}日志结尾`)], '谢谢', false],
-  [
-    'is long only together',
-    [say('user', `日志开头${'x'.repeat(14_000)}`), say('assistant', 'z'.repeat(14_000))],
-    `${'y'.repeat(15_000)}日志结尾`,
-    true,
-  ],
-])('a text that no model could read and that was %s', async (_, earlier, asked, told) => {
+  ['asked for now', [], LOG],
+  ['said before', [say('user', LOG), say('assistant', '好')], '谢谢'],
+])('what the user has %s goes out whole, whatever the name of the model tells', async (_, earlier, asked) => {
   const { conversation, events } = setUp();
   await conversation.begin(earlier);
   conversation.add({ role: 'user', content: [{ type: 'text', text: asked }], isTask: true });
-  await conversation.fit([]);
-  expect(conversation.usage.contextPct).toBeLessThan(80);
-  expect(JSON.stringify(conversation.messages)).toMatch(/日志开头.*中间省略了 \d+ 字.*日志结尾/);
-  expect(conversation.takeLoss().includes('太长')).toBe(told);
-  await conversation.fit([]);
-  expect([conversation.takeLoss(), events]).toEqual(['', []]);
+  for (let turn = 0; turn < 3; turn++) {
+    conversation.add(...group(500));
+    await conversation.fit([]);
+  }
+  expect([JSON.stringify(conversation.messages).includes(LOG), events]).toEqual([true, []]);
+  // Once the service has refused it, a summary can stand for what is old, and nothing for the task.
+  while (await conversation.fitRefused([])) if (earlier.length > 0) break;
+  expect(JSON.stringify(conversation.messages).includes(LOG)).toBe(earlier.length === 0);
 });
 
 test('what has changed around the run comes into message 0 with the next compaction', async () => {

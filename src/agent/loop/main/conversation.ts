@@ -1,7 +1,8 @@
-import { recordOf } from '../../../base/data/shared/objects';
+import { parseJson, recordOf } from '../../../base/data/shared/objects';
 import { asText, cutText } from '../../../base/data/shared/text';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import type { ApiTool } from '../../tools/main/tool';
+import { getToolMeta, ownToolName } from '../../tools/shared/tool-meta';
 import { type ChatMessage, COMPACTED, callsOf, remembered } from '../shared/messages';
 import { estimateTokensTextOnly, extractContentText } from '../shared/token-estimate';
 import {
@@ -19,18 +20,21 @@ const FULL = 0.8;
 const MIN_ROOM = 0.25;
 const KEPT_RESULTS = 5; // replies with their calls
 const MIN_KEPT_RESULTS = 2;
-const WITHOUT_SUMMARY = '更早的对话没能整理成摘要，已经省略。需要时请重新查看文件和结果。';
+/** Characters of a result that was read for what it says: it goes only into a summary. */
+const READ_AT_LENGTH = 4000;
+/** How many messages at the beginning and at the end a summary leaves as they are. The first that leave room count. */
+const KEPT = [
+  [2, 4],
+  [2, 1],
+  [0, 1],
+] as const;
+const withoutSummary = (files: string): string =>
+  `更早的对话没能整理成摘要，只留下了用户说过的话和给他的回复${files && `。这期间写过的文件：${files}`}。别的需要时，请重新查看文件和结果。`;
 const UNFIT_RESULTS =
   '模型服务不肯看这一轮的工具结果，所以都没有给你看。换个来源，或者一次只看一样；看不到的照实告诉用户。';
 const UNFIT_TALK = '模型服务不肯看更早的对话，所以没有给你看。用户提到它时照实说。';
-const MIN_RESULT = 200; // characters that a cut result keeps
-/** The share of the list's limit that one text may take, and what is left of it where even less doesn't fit. */
-const LONGEST = 0.5;
-const SHORTEST = 0.01;
-/** A text is cut a little shorter than it must be: estimates differ from place to place. */
-const MARGIN = 0.9;
-const tooLongAsGiven = (count: number): string =>
-  `有一段内容太长，这个模型一次读不完：只带上了开头和结尾，中间省略了约 ${count} 字。要看全文的话，把它存成文件放进工作区，我可以分段读。`;
+const MIN_TEXT = 200; // characters that a cut text keeps
+const CUT_SHORT = '……（一次放不下这么多，后面的省略了：请分开读，一次只读一样）';
 
 /** Arguments and thoughts go to the model, too, and can be as long as files. */
 const messageTokens = remembered((message) => {
@@ -60,8 +64,8 @@ export class Conversation {
   private changing: Promise<unknown> = Promise.resolve();
   private compressCount = 0;
   private toolTokens = 0;
-  /** Characters that are missing of what the user has asked this task for, and nobody has told. */
-  private leftOut = 0;
+  /** Whether the service itself has said that the list is too long. */
+  private isWindowKnown = false;
   /** Grows when messages get other places. */
   generation = 0;
 
@@ -94,43 +98,27 @@ export class Conversation {
     return { contextWindow, contextUsed, contextPct: Math.round((contextUsed / contextWindow) * 100), compressCount };
   }
 
-  /** Shortens a list that has become too long for the model; step by step, so that little is lost. */
+  /** Shortens a list that has become too long for the model; step by step, so that little is lost, and nothing of the user's. */
   async fit(tools: readonly ApiTool[]): Promise<void> {
     this.toolTokens = estimateTokensTextOnly([{ content: JSON.stringify(tools) }]);
-    const limit = Math.floor(this.window * FULL) - this.toolTokens;
-    // A summary of all the others would make no room for it.
-    this.shortenTexts(limit * LONGEST);
-    const cleared = withoutOldResults(this.list, limit);
+    const cleared = withoutOldResults(this.list, this.limit);
     if (cleared) this.replace([...cleared], '旧的工具结果已清理');
-    if (tokensOf(this.list) >= limit) await this.compact('对话快要超出模型的上下文');
-    const shorter = withShorterResults(this.list, limit);
-    if (tokensOf(shorter) < tokensOf(this.list)) this.replace(shorter, '最长的工具结果已缩短');
-    for (let share = LONGEST / 2; tokensOf(this.list) >= limit && share > SHORTEST; share /= 2)
-      this.shortenTexts(limit * share);
+    if (tokensOf(this.list) >= this.limit) await this.compact('对话快要超出模型的上下文');
+    const shorter = withShorterTexts(this.list, this.limit);
+    if (shorter) this.replace(shorter, '最长的内容已缩短');
   }
 
-  /** What to tell the user of texts that no longer go out whole, once; "" for nothing. */
-  takeLoss(): string {
-    const count = this.leftOut;
-    this.leftOut = 0;
-    return count > 0 ? tooLongAsGiven(count) : '';
-  }
-
-  private shortenTexts(maxTokens: number): void {
-    this.list = this.list.map((message, place) => {
-      const text = place > 0 && message.role !== 'tool' && callsOf(message).length === 0 ? longestText(message) : '';
-      const tokens = estimateTokensTextOnly([{ content: text }]);
-      if (tokens <= maxTokens) return message;
-      const kept = Math.floor(((text.length * maxTokens) / tokens) * MARGIN);
-      if (message.isTask) this.leftOut += text.length - kept;
-      return withText(message, middleOut(text, kept));
-    });
+  /** Tokens for the list. A name tells little of a window: what can't be left out is sent until the service refuses it. */
+  private get limit(): number {
+    const limit = Math.floor(this.window * FULL) - this.toolTokens;
+    return this.isWindowKnown ? limit : Math.max(limit, 2 * tokensOf(this.list.filter(isFixed)));
   }
 
   /** The service takes less than its model's name promises. False: the list can't be made any shorter. */
   async fitRefused(tools: readonly ApiTool[]): Promise<boolean> {
     const sent = tokensOf(this.list);
     this.window = Math.floor((sent + this.toolTokens) * 0.8);
+    this.isWindowKnown = true;
     await this.fit(tools);
     return tokensOf(this.list) < sent;
   }
@@ -178,15 +166,26 @@ export class Conversation {
   private async compactNow(reason: string): Promise<void> {
     const { prompt, summarize, send } = this.options;
     const isStale = prompt.isStale();
-    const { systemMsg, old, recent, prefix } = isStale
-      ? { prefix: [], ...splitMessagesForRefresh(this.list) }
-      : splitMessagesForCompress(this.list);
-    if (old.length === 0 && !isStale) return;
+    const { systemMsg, old, recent, prefix } = this.split(isStale);
+    // The tasks themselves stay word for word.
+    if (old.every(({ isTask }) => isTask) && !isStale) return;
     send({ type: 'compress_start', reason });
-    const summary = old.length > 0 ? [summaryMessage(await summarize(old)), ...old.filter(({ isTask }) => isTask)] : [];
+    const summary = old.length > 0 ? await summarize(old) : null;
     const first: ChatMessage = isStale ? { role: 'system', content: await prompt.build() } : systemMsg!;
+    const told = summary ? [compacted(summary), ...old.filter(({ isTask }) => isTask)] : whatWasSaid(old);
     this.generation++;
-    this.replace(withoutOrphans([first, ...prefix, ...summary, ...recent]), reason);
+    this.replace(withoutOrphans([first, ...prefix, ...told, ...recent]), reason);
+  }
+
+  private split(isStale: boolean): ReturnType<typeof splitMessagesForCompress> {
+    const splits = KEPT.map(([prefix, recent]) =>
+      isStale
+        ? { prefix: [], ...splitMessagesForRefresh(this.list, recent) }
+        : splitMessagesForCompress(this.list, prefix, recent),
+    );
+    const leavesRoom = ({ prefix, recent }: (typeof splits)[number]): boolean =>
+      tokensOf([...prefix, ...recent]) <= this.limit / 2;
+    return splits.find(leavesRoom) ?? splits.at(-1)!;
   }
 
   private replace(list: ChatMessage[], message: string): void {
@@ -196,31 +195,30 @@ export class Conversation {
   }
 }
 
-const summaryMessage = (summary: string | null): ChatMessage => ({
-  role: 'system',
-  content: `${COMPACTED}\n${summary ?? WITHOUT_SUMMARY}`,
-});
+const isFixed = ({ role }: ChatMessage, place: number): boolean => place === 0 || role === 'user';
 
-const textsOf = ({ content }: ChatMessage): string[] =>
-  Array.isArray(content) ? content.map((block) => asText(recordOf(block).text)) : [asText(content)];
+const compacted = (text: string): ChatMessage => ({ role: 'system', content: `${COMPACTED}\n${text}` });
 
-const longestText = (message: ChatMessage): string =>
-  textsOf(message).reduce((longest, text) => (text.length > longest.length ? text : longest));
-
-/** With another text in the place of its longest one. */
-function withText(message: ChatMessage, text: string): ChatMessage {
-  const { content } = message;
-  if (!Array.isArray(content)) return { ...message, content: text };
-  const longest = longestText(message);
-  return {
-    ...message,
-    content: content.map((block) => (recordOf(block).text === longest ? { ...block, text } : block)),
-  };
+/** What stays of old messages that nobody has summed up: earlier summaries, the user's words, the replies to them. */
+function whatWasSaid(old: readonly ChatMessage[]): ChatMessage[] {
+  if (old.length === 0) return [];
+  const isSaid = (message: ChatMessage): boolean =>
+    message.role === 'user' ||
+    (message.role === 'assistant' && callsOf(message).length === 0) ||
+    (message.role === 'system' && String(message.content).startsWith(COMPACTED));
+  return [...old.filter(isSaid), compacted(withoutSummary(filesWritten(old).join('、')))];
 }
 
-function middleOut(text: string, kept: number): string {
-  const half = Math.floor(kept / 2);
-  return `${cutText(text, half)}\n……（中间省略了 ${text.length - 2 * half} 字）……\n${text.slice(-half)}`;
+function filesWritten(messages: readonly ChatMessage[]): string[] {
+  const hasFailed = ({ role, content }: ChatMessage): boolean =>
+    role === 'tool' && recordOf(parseJson(String(content))).success === false;
+  const failed = new Set(messages.filter(hasFailed).map(({ tool_call_id }) => tool_call_id));
+  const files = messages.flatMap(callsOf).map(({ id, function: { name, arguments: args } }) => {
+    const { file_path, path, destination } = recordOf(parseJson(args));
+    const isWrite = getToolMeta(ownToolName(name))?.category === 'write' && !failed.has(id);
+    return isWrite ? asText(destination ?? file_path ?? path) : '';
+  });
+  return [...new Set(files.filter(Boolean))];
 }
 
 /** Services refuse answers without their call, and calls without an answer. */
@@ -248,20 +246,27 @@ function withoutOldResults(messages: readonly ChatMessage[], limit: number): rea
     const sentAnew = cleared.messages.slice(
       cleared.messages.findIndex((message, place) => message !== messages[place]),
     );
+    const isReadAtLength = ({ role, content }: ChatMessage, place: number): boolean =>
+      role === 'tool' && content !== cleared.messages[place]!.content && String(content).length >= READ_AT_LENGTH;
+    if (messages.some(isReadAtLength)) continue;
     const room = limit - tokensOf(cleared.messages);
     if (cleared.changed && room >= Math.max(tokensOf(sentAnew), limit * MIN_ROOM)) return cleared.messages;
   }
   return null;
 }
 
-function withShorterResults(messages: readonly ChatMessage[], limit: number): ChatMessage[] {
+/** The longest texts are cut, but for the user's own; null: there is no need, or it would be no use. */
+function withShorterTexts(messages: readonly ChatMessage[], limit: number): ChatMessage[] | null {
+  if (tokensOf(messages) < limit) return null;
   const list = [...messages];
   while (tokensOf(list) >= limit) {
-    const results = list.map(({ role, content }) => (role === 'tool' ? String(content).length : 0));
-    const longest = results.indexOf(Math.max(...results));
-    if (results[longest]! <= MIN_RESULT * 2) break;
-    const content = String(list[longest]!.content);
-    list[longest] = { ...list[longest]!, content: cutText(content, content.length / 2, '……（后面的已省略）') };
+    const lengths = list.map((message, place) =>
+      place === 0 || message.role === 'user' ? 0 : String(message.content).length,
+    );
+    const longest = lengths.indexOf(Math.max(...lengths));
+    if (lengths[longest]! <= MIN_TEXT * 2) return null;
+    const text = String(list[longest]!.content).replace(CUT_SHORT, '');
+    list[longest] = { ...list[longest]!, content: cutText(text, text.length / 2, CUT_SHORT) };
   }
   return list;
 }

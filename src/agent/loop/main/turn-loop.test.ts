@@ -63,6 +63,14 @@ test('a list that the service finds too long is shortened and sent again', async
   expect(JSON.stringify(sent!.body.messages).length).toBeLessThan(JSON.stringify(refused!.body.messages).length * 0.8);
 });
 
+test('what the user has written is never cut: where no model reads so much, they hear why', async () => {
+  const asked = '字'.repeat(20_000);
+  server.answer({ status: 400, body: { error: { message: 'maximum context length exceeded' } } });
+  const before = server.requests.length;
+  expect((await agentRun(server).runtime.run(asked)).error).toContain('上下文太短');
+  for (const { body } of server.requests.slice(before)) expect(JSON.stringify(body.messages)).toContain(asked);
+});
+
 test('what the service refuses to read costs neither the task nor the conversation', async () => {
   const unfit = { status: 400, body: { error: { message: 'Content Exists Risk' } } };
   const unless =

@@ -1,3 +1,4 @@
+import { SHORT_CONTEXT } from '../../../chat/models/shared/model-error';
 import type { ModelReply } from '../../../chat/models/shared/reply-reader';
 import { wireToolCall } from '../../../chat/models/shared/tool-calls';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
@@ -14,6 +15,8 @@ const MAX_FAILED_TURNS = 5;
 const TOO_LONG =
   '刚才的回复太长，中途被截断了，其中的工具调用都没有执行。写文件时请分成几次、每次少写一些；如果那是最后的回答，请重新给一份完整但更短的，因为用户只看得到最后一条回复。';
 const LEFT_OUT = '模型服务不肯看其中的一部分内容，这一部分没有给它看。';
+const UNSENT =
+  '内容太长，这个模型一次读不完，所以没有发出去。把长的那段存成文件放进工作区，我可以分段读；也可以换一个能读更长内容的模型。';
 const EMPTY = '刚才的回复是空的。请继续：调用工具，或者给出回答。';
 
 interface TurnLoopOptions {
@@ -91,8 +94,6 @@ export class TurnLoop {
         const reply = await model.ask(conversation.messages, tools, signal);
         await conversation.settled();
         this.lastText = reply.text || this.lastText;
-        const loss = conversation.takeLoss();
-        if (loss) send({ type: 'notice', message: loss });
         if (reply.thinking) send({ type: 'thinking', message: reveal(reply.thinking) });
         return reply;
       } catch (error) {
@@ -107,7 +108,8 @@ export class TurnLoop {
           if (conversation.dropEarlierPictures()) continue;
           throw error;
         }
-        if (!(await conversation.fitRefused(tools))) throw error;
+        if (!(await conversation.fitRefused(tools)))
+          throw error.message.startsWith(SHORT_CONTEXT) ? error : new Error(UNSENT);
         if (error.notice) send({ type: 'notice', message: error.notice });
       }
     }
