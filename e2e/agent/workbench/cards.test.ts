@@ -157,7 +157,12 @@ test('a grant holds for the conversation, for running tasks at once, and ends wi
   await page.click('#agent-one-click-confirm');
   await expect.poll(() => page.textContent('#agent-one-click-auth')).toBe('已一键授权');
   await work('还有一遍');
-  expect(agent.requests.at(-1)!.sessionPermissions).toEqual({ write: true, exec: true, 'mcp:my_notes': true });
+  expect(agent.requests.at(-1)!.sessionPermissions).toEqual({
+    write: true,
+    exec: true,
+    browser: true,
+    'mcp:my_notes': true,
+  });
   agent.end({ result: '好了' });
   await page.reload();
   await page.locator('#agent-input').waitFor();

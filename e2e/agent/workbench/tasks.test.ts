@@ -203,9 +203,9 @@ test('a task that is tried again may do what the user allows by then, and a stop
   await expect.poll(() => oneClick.textContent()).toBe('已一键授权');
   await send(PROMPT);
   await started(1);
-  expect(agent.requests[0]!.sessionPermissions).toEqual({ write: true, exec: true });
+  expect(agent.requests[0]!.sessionPermissions).toEqual({ write: true, exec: true, browser: true });
   await oneClick.click();
-  await expect.poll(() => agent.grants.at(-1)).toEqual({ category: 'exec', granted: false });
+  await expect.poll(() => agent.grants.at(-1)).toEqual({ category: 'browser', granted: false });
   agent.end({ success: false, error: 'HTTP 503' });
   await started(2);
   expect(agent.requests[1]!.sessionPermissions).toEqual({});

@@ -155,6 +155,27 @@ test('the user is asked before it matters; a no is their decision, not a failure
   expect(runtime.sessionPermissions).toEqual({ write: true });
 });
 
+test('whoever may receive something is asked for once in a task, and each time where something is deleted', async () => {
+  const send = (method: string, host = 'a.example') => ({
+    calls: [{ name: 'http_request', args: { method, url: `https://${host}/x` } }],
+  });
+  server.answer(send('POST'), send('PUT'), send('GET', 'b.example'), send('POST', 'b.example'), send('DELETE'), {
+    text: ['好'],
+  });
+  const { runtime, all, next } = agentRun(server, { tools: { http_request: () => 'sent' } });
+  const run = runtime.run('发出去');
+  for (const [host, deed] of [
+    ['a.example', '会把内容发到'],
+    ['b.example', '会把内容发到'],
+    ['a.example', '会删除'],
+  ] as const) {
+    expect((await next('confirm_request')).reason).toContain(`${deed} ${host}`);
+    runtime.resolveConfirmation(true);
+  }
+  expect(await run).toMatchObject({ success: true });
+  expect(all('tool_complete')).toHaveLength(5);
+});
+
 test('without anybody to ask, every question is a no', async () => {
   server.answer(calls('file_write'), { text: ['好'] });
   const headless = agentRun(server, {

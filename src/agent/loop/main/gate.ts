@@ -249,14 +249,17 @@ export class Gate {
     judged: Judged,
     signal: AbortSignal,
   ): Promise<ToolResult | null> {
-    const { audit, settings } = this.options;
+    const { audit, judge, settings } = this.options;
     const { verdict, carriesSecrets } = judged;
     if (verdict.action === 'refuse') {
       audit({ ...verdict.audit!, decision: 'denied' });
       return { success: false, error: verdict.reason, data: null };
     }
     const isAllowed = !settings().headless && (await this.ask(toolName, args, judged, signal));
-    if (isAllowed) return null;
+    if (isAllowed) {
+      if (verdict.receivers) judge.agreed(verdict.receivers);
+      return null;
+    }
     const alone = `${carriesSecrets ? SECRET_ALONE : ''}${NOBODY_THERE}`;
     const message = settings().headless ? alone : REFUSED_BY_USER;
     return { success: true, message, data: { denied: true } };

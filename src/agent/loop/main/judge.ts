@@ -13,6 +13,7 @@ import type { RuleEngine, RuleVerdict } from '../../security/main/rules/rule-eng
 import { CommandDecisionCache } from '../../security/shared/command-decision-cache';
 import type { FileOperation } from '../../security/shared/command-paths';
 import { OP_LABELS } from '../../security/shared/path-denials';
+import type { Receiver } from '../../security/shared/receiver';
 import type { TargetPath } from '../../tools/main/target-paths';
 import { getToolMeta } from '../../tools/shared/tool-meta';
 import type { Refusal } from '../../tools/shell/main/command-refusal';
@@ -49,6 +50,8 @@ interface JudgeOptions {
 /** Says what happens with each call of one run. Nobody hears of what it finds out. */
 export class Judge {
   private readonly commands = new CommandDecisionCache<RuleVerdict | null>();
+  /** Hosts that the user lets get something. */
+  private readonly receivers = new Set<string>();
   private known: FileRights | undefined;
 
   constructor(private readonly options: JudgeOptions) {}
@@ -143,12 +146,19 @@ export class Judge {
         return;
       }
       const answers = ALL.flatMap((operation) => rights.answerOn(path, operation) ?? []);
-      const denials = answers.filter(({ action }) => action === 'deny');
-      if (denials.length === ALL.length) found.refusal ??= fileRefusal(path, 'read', denials[0]!);
+      const reading = rights.answerOn(path, 'read');
+      // Whatever it does with a file, it can tell what stands there.
+      if (reading?.action === 'deny') found.refusal ??= fileRefusal(path, 'read', reading);
       found.answers.push(...answers.filter(({ action }) => action !== 'allow'));
       found.hides ||= rights.isHidden(path);
     });
     return found;
+  }
+
+  /** The user has agreed to a call that sends something there. */
+  agreed(receivers: readonly Receiver[]): void {
+    // Nobody can agree to one that can't be read.
+    for (const { host } of receivers) if (host !== '*') this.receivers.add(host);
   }
 
   verdict(
@@ -166,6 +176,7 @@ export class Judge {
       targets,
       found,
       ...settings,
+      mayReceive: (host) => this.receivers.has(host),
       showsSecrets: () => !getToolMeta(tool)?.onlyNames && targets.some(isShown),
       refusalOfPath: (target) => this.refusalOfPath(target),
       ruleFor: (category, target, operation) => this.ruleFor(category, target, operation),

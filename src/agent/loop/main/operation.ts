@@ -9,6 +9,7 @@ import type { CommandFindings, Findings } from '../../security/main/commands/jud
 import type { RuleAnswer } from '../../security/main/file-rights';
 import { fileRefusal, hostRefusal } from '../../security/main/rules/refusals';
 import type { FileOperation } from '../../security/shared/command-paths';
+import { type Receiver, receiverAt } from '../../security/shared/receiver';
 import type { TargetPath } from '../../tools/main/target-paths';
 import { CRITICAL_PATTERNS } from '../../tools/shared/core-files';
 import { getToolMeta } from '../../tools/shared/tool-meta';
@@ -24,12 +25,16 @@ export interface Verdict {
   reason: string;
   /** What the ledger gets for a refusal. */
   audit?: Refusal['audit'];
+  /** Who gets what the call sends, where that is the question. */
+  receivers?: readonly Receiver[];
 }
+
+type LineFindings = CommandFindings & { receivers?: readonly Receiver[] };
 
 /** What takes a while to find out about a call. */
 export interface FoundOut {
   /** About the line that it gives to a shell. */
-  command: CommandFindings | null;
+  command: LineFindings | null;
   /** About files that it doesn't name as its targets: what lies in a folder that goes as a whole, or what a server is told. */
   files: Findings;
 }
@@ -50,6 +55,8 @@ export interface OperationState {
   showsSecrets(): boolean;
   /** What the user allows without being asked. */
   grants: SessionGrants;
+  /** Whether the user has agreed in this task that it gets something. */
+  mayReceive(host: string): boolean;
   requireConfirmWrite: boolean;
   requireConfirmExec: boolean;
   /** Nobody is there to answer. */
@@ -60,6 +67,8 @@ export interface OperationState {
 const DOCUMENTS_RULE = 'preset-file-docs-write-ask';
 
 const ALWAYS_ASKED: ReadonlySet<string> = new Set(['create_skill', 'package_install', 'claude_code', 'mcp_manage']);
+/** What else a browser does is asked for each time. */
+const BROWSER_LOOKS: ReadonlySet<string> = new Set(['navigate', 'state', 'scroll', 'screenshot', 'close']);
 const BROWSER_ACTS: ReadonlySet<string> = new Set(['click', 'type', 'select', 'press_key']);
 
 /** What a call gives to a shell, or types into one that is open. */
@@ -77,7 +86,7 @@ class Call {
   /** The line that a shell gets, null for other calls. */
   readonly line: string | null;
   /** What is known of it. */
-  readonly command: CommandFindings | null;
+  readonly command: LineFindings | null;
   /** What the rules for addresses judge, "" for calls without one. */
   readonly address: string;
 
@@ -123,6 +132,13 @@ class Call {
     if (command) return command.changed;
     const touched = category === 'write' || category === 'delete' ? state.targets : [];
     return touched.filter(({ operation }) => operation !== 'read');
+  }
+
+  get receivers(): readonly Receiver[] {
+    const { name, args, address, command } = this;
+    if (name !== 'http_request') return command?.receivers ?? [];
+    const method = trimmed(args.method).toLowerCase();
+    return ['', 'get', 'head'].includes(method) ? [] : [{ ...receiverAt(address), deletes: method === 'delete' }];
   }
 
   get rules(): (RuleAnswer | null)[] {
@@ -197,7 +213,7 @@ function refuseByZoneOrRule(call: Call): Verdict | null {
 
 /** Whatever is granted or allowed. */
 function askAlways(call: Call): Verdict | null {
-  const { name, category, action, args, state } = call;
+  const { name, category, action, state } = call;
   const high = (reason = call.reason, more: Partial<Verdict> = {}): Verdict =>
     call.ask({ risk: 'high', reason, ...more });
   const { changed } = call;
@@ -215,9 +231,16 @@ function askAlways(call: Call): Verdict | null {
   if (name === 'automation' && action === 'create') return high('会创建一个定时任务');
   if (name === 'terminal' && (action === 'spawn' || action === 'write')) return high();
   if (name === 'browser' && action === 'evaluate') return high('会在网页里运行脚本');
-  if (name === 'http_request' && !/^(?:get|head)$/i.test(trimmed(args.method) || 'get'))
-    return high('会向外部发送数据');
-  return null;
+  if (name === 'browser' && !BROWSER_LOOKS.has(action) && !BROWSER_ACTS.has(action)) return high();
+  const receivers = call.receivers.filter(({ host, deletes }) => deletes || !state.mayReceive(host));
+  return receivers.length > 0 ? high(sendingTo(receivers), { receivers }) : null;
+}
+
+function sendingTo(receivers: readonly Receiver[]): string {
+  const names = [...new Set(receivers.map(({ host }) => (host === '*' ? '别的电脑（看不出是哪一台）' : host)))];
+  if (receivers.some(({ deletes }) => deletes)) return `会删除 ${names.join('、')} 上的内容`;
+  const once = receivers.some(({ host }) => host === '*') ? '' : '。同意以后，这次任务再往那里发就不问了';
+  return `会把内容发到 ${names.join('、')}${once}`;
 }
 
 function askBySecretOrRule(call: Call): Verdict | null {
@@ -274,11 +297,10 @@ function askForChanges(call: Call): Verdict | null {
 
 function askForWork(call: Call): Verdict | null {
   const { name, category, action, state } = call;
+  const isOnPage = name === 'browser' && BROWSER_ACTS.has(action);
   const works =
-    category === 'exec' ||
-    category === 'external' ||
-    (name === 'automation' && action === 'delete') ||
-    (name === 'browser' && BROWSER_ACTS.has(action));
+    isOnPage || category === 'exec' || category === 'external' || (name === 'automation' && action === 'delete');
   if (!works) return null;
-  return state.requireConfirmExec && !state.grants.exec ? call.ask({ category: 'exec' }) : call.run();
+  const grant = isOnPage ? 'browser' : 'exec';
+  return state.requireConfirmExec && !state.grants[grant] ? call.ask({ category: grant }) : call.run();
 }

@@ -7,7 +7,7 @@ import type {
   ReplacedFile,
 } from '../../../shell/bridge/shared/types';
 import type { CronJob } from '../../../shell/store/shared/records';
-import { isGrantCategory } from '../../loop/shared/grants';
+import { GRANT_NAMES, isGrantCategory } from '../../loop/shared/grants';
 import { describeJob } from '../../schedule/shared/cron-format';
 import { promptOf } from '../../tools/shared/sub-task';
 import { getToolMeta } from '../../tools/shared/tool-meta';
@@ -225,9 +225,7 @@ function impactOf({ toolName, category, args }: ConfirmRequest): string {
 
 function grantOf({ category, riskLevel, server }: ConfirmRequest, level: AutonomyLevel): Confirmation['grant'] {
   if (level === 'cautious' || !isGrantCategory(category)) return null;
-  if (category === 'write' || category === 'exec') {
-    const label = category === 'write' ? '本次会话均允许写入' : '本次会话均允许执行';
-    return riskLevel === 'high' ? null : { category, label };
-  }
+  if (category === 'write' || category === 'exec' || category === 'browser')
+    return riskLevel === 'high' ? null : { category, label: `本次会话均允许${GRANT_NAMES[category]}` };
   return { category, label: visibleText(`本次会话均允许 ${server ?? category.slice('mcp:'.length)} 的 MCP 工具`) };
 }

@@ -3,6 +3,7 @@ import { bridge } from '../../../../shell/bridge/page/bridge';
 import { modules } from '../../../../shell/modules/page/modules';
 import { Store } from '../../../../shell/store/page/store';
 import { suggestText } from '../../../../shell/ui/page/conversation/box-text';
+import { GRANT_NAMES, ONE_CLICK } from '../../../loop/shared/grants';
 import { type AutonomyLevel, autonomyLevel } from '../../shared/agent-settings';
 import { helpText, readCommand, startsWithCommand } from '../../shared/commands';
 import { composer } from '../composer/input-box';
@@ -94,9 +95,9 @@ function fillIn(task: string, words: string, line: string): void {
 }
 
 function sayPermissions(): void {
-  const { write, exec } = grants.all;
   const servers = grants.serverNames.map((name) => `MCP 服务器 ${name}`);
-  const granted = [write && '写入', exec && '执行', ...servers].filter(Boolean).join('、');
+  const own = ONE_CLICK.filter((category) => grants.all[category]).map((category) => GRANT_NAMES[category]);
+  const granted = [...own, ...servers].join('、');
   say(
     [
       `Agent 自主性: ${LEVELS[autonomyLevel(Store.load('agentConfig'))]}`,

@@ -2,7 +2,7 @@ import { Listeners } from '../../../../base/data/shared/listeners';
 import { bridge } from '../../../../shell/bridge/page/bridge';
 import type { GrantCategory } from '../../../../shell/bridge/shared/types';
 import type { SessionGrants } from '../../../../shell/store/shared/records';
-import { isGrantCategory } from '../../../loop/shared/grants';
+import { isGrantCategory, ONE_CLICK } from '../../../loop/shared/grants';
 import { conversation } from '../conversations/conversation';
 import { tasks } from '../tasks/running-tasks';
 
@@ -18,7 +18,7 @@ class Grants {
   }
 
   get isOneClick(): boolean {
-    return !!this.granted.write && !!this.granted.exec;
+    return ONE_CLICK.every((category) => this.granted[category]);
   }
 
   get serverNames(): string[] {

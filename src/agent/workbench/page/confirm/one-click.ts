@@ -2,6 +2,7 @@ import { byId, onClick } from '../../../../base/dom/page/elements';
 import { Store } from '../../../../shell/store/page/store';
 import { Dialog } from '../../../../shell/ui/page/dialog';
 import { showToast } from '../../../../shell/ui/page/toast';
+import { ONE_CLICK } from '../../../loop/shared/grants';
 import { autonomyLevel } from '../../shared/agent-settings';
 import { grants } from './grants';
 
@@ -20,7 +21,7 @@ export function initOneClick(): void {
   onClick('agent-one-click-auth', () => (grants.isOneClick ? void withdraw() : dialog.open()));
   onClick('agent-one-click-confirm', async () => {
     dialog.close();
-    await setBoth(true);
+    await setAll(true);
     showToast('已开启一键授权：本次会话非高危写入/执行将自动批准');
   });
   grants.onChange.add(showState);
@@ -32,19 +33,18 @@ export function initOneClick(): void {
   showState();
 }
 
-async function setBoth(granted: boolean): Promise<void> {
-  await grants.set('write', granted);
-  await grants.set('exec', granted);
+async function setAll(granted: boolean): Promise<void> {
+  for (const category of ONE_CLICK) await grants.set(category, granted);
 }
 
 async function withdraw(): Promise<void> {
-  await setBoth(false);
+  await setAll(false);
   showToast('已取消一键授权');
 }
 
 /** "/auth". false: withdrawn. */
 export async function toggleGrants(): Promise<boolean> {
-  await setBoth(!grants.isOneClick);
+  await setAll(!grants.isOneClick);
   return grants.isOneClick;
 }
 

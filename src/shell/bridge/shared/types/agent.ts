@@ -52,7 +52,7 @@ export interface AgentConfirmAnswer {
   grantSession?: GrantCategory;
   answer?: string; // question cards: at most 200 characters of free text
 }
-export type GrantCategory = 'write' | 'exec' | `mcp:${string}`; // server name
+export type GrantCategory = 'write' | 'exec' | 'browser' | `mcp:${string}`; // server name
 export type ToolCategory =
   | 'read'
   | 'memory'

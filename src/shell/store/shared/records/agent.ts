@@ -20,6 +20,7 @@ export interface AgentConfig {
 export interface SessionGrants {
   write?: boolean;
   exec?: boolean;
+  browser?: boolean; // acts on web pages
   [mcpServer: `mcp:${string}`]: boolean;
 }
 export interface AgentSessionRecord {
