@@ -4,17 +4,16 @@ import {
   constants,
   copyFileSync,
   existsSync,
-  lstatSync,
   mkdirSync,
   openSync,
   readlinkSync,
   readSync,
-  type Stats,
   writeFileSync,
 } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { moveFileSync, removeFileSync } from '../../../base/files/main/atomic';
+import { statsAt } from '../../../base/files/main/entry-kind';
 import { portionsOf, severalAtOnce } from '../../../base/process/main/breaks';
 import { runJob } from '../../../base/process/main/jobs';
 
@@ -29,20 +28,10 @@ export type Entry =
 const CHUNK_BYTES = 1024 * 1024;
 const THREADS = 4;
 
-/** null for nothing, also where a file stands in the place of a folder. */
-export function statsOf(path: string): Stats | null {
-  try {
-    return lstatSync(path);
-  } catch (error) {
-    if (['ENOENT', 'ENOTDIR', 'ELOOP'].includes((error as NodeJS.ErrnoException).code!)) return null;
-    throw error;
-  }
-}
-
 /** A job. */
 export const lookAt = (paths: readonly string[]): Entry[] =>
   paths.map((path) => {
-    const stats = statsOf(path);
+    const stats = statsAt(path);
     if (!stats) return { kind: 'missing' };
     const mode = stats.mode & 0o7777;
     if (stats.isSymbolicLink()) return { kind: 'link', link: readlinkSync(path) };

@@ -6,12 +6,12 @@ import { pipeline } from 'node:stream/promises';
 import { setImmediate } from 'node:timers/promises';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { withAside } from '../../../base/files/main/aside';
+import { statsAt } from '../../../base/files/main/entry-kind';
 import { isThere } from '../../../base/files/main/is-there';
 import { moveEntry } from '../../../base/files/main/move-entry';
 import { resolveRealPath } from '../../../base/files/main/real-path';
 import { writeUserFile } from '../../../base/files/main/user-file';
 import { portionsOf, severalAtOnce } from '../../../base/process/main/breaks';
-import { statsOf } from './file-history-copies';
 
 /** A file that was moved and not copied. */
 export interface MovedFile {
@@ -120,7 +120,7 @@ export class Restoring {
 
   /** What stands at a path. Behind a folder that has become a link lie other files. */
   private look(path: string): Stats | null {
-    return this.isReal(dirname(path)) ? statsOf(path) : null;
+    return this.isReal(dirname(path)) ? statsAt(path) : null;
   }
 
   private isReal(folder: string): boolean {

@@ -2,12 +2,13 @@ import { existsSync, readdirSync } from 'node:fs';
 import { basename, dirname, join, sep } from 'node:path';
 import { DAY_MS } from '../../../base/data/shared/dates';
 import { removeFileSync } from '../../../base/files/main/atomic';
+import { statsAt } from '../../../base/files/main/entry-kind';
 import { isThere } from '../../../base/files/main/is-there';
 import { eachWithBreaks } from '../../../base/process/main/breaks';
 import { isDateSure } from '../../../shell/recycle/main/expiry';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { TargetPath } from '../../tools/main/target-paths';
-import { copyChanged, type Entry, entriesAt, statsOf } from './file-history-copies';
+import { copyChanged, type Entry, entriesAt } from './file-history-copies';
 import { type AgentFileHistory, HistoryFile, readWorkspace, type TaskSnapshot } from './file-history-file';
 import { type Farewell, type KeptFile, type KeptFiles, type MovedFile, Restoring } from './file-history-restoring';
 import type { OtherChanges } from './program-changes';
@@ -145,7 +146,7 @@ export class FileHistory {
     const all = (name: 'lost' | 'left' | 'unsure'): string[] => [...new Set(tasks.flatMap((task) => task[name] ?? []))];
     return {
       lost: all('lost'),
-      left: all('left').filter((path) => statsOf(path) !== null),
+      left: all('left').filter((path) => statsAt(path) !== null),
       unsure: all('unsure'),
     };
   }
@@ -328,7 +329,7 @@ function isReplaced(path: string, files: KeptFiles): boolean {
 function add(files: KeptFiles, path: string, kept: KeptFile): void {
   files[path] = kept;
   if (!('missing' in kept)) return;
-  for (let folder = dirname(path); !Object.hasOwn(files, folder) && !statsOf(folder); folder = dirname(folder))
+  for (let folder = dirname(path); !Object.hasOwn(files, folder) && !statsAt(folder); folder = dirname(folder))
     files[folder] = kept;
 }
 

@@ -52,6 +52,9 @@ const all: Setting = { grants: { write: true, exec: true }, auto: true };
 const bash = (command: string) => ['bash', { command }] as const;
 const file = (tool: string, path: string) => [tool, { path }] as const;
 
+/** No part of it can be a file's name. */
+const longText = `${'改了首页'.repeat(30)}/${'也改了样式'.repeat(30)}`;
+
 const CALLS: readonly (readonly [tool: string, args: object, verdict: string, setting?: Setting])[] = [
   // refused, whatever is granted
   ['file_write', { path: 'a.ts', file_path: 'b.ts' }, 'refuse write medium', all],
@@ -107,6 +110,8 @@ const CALLS: readonly (readonly [tool: string, args: object, verdict: string, se
   [...bash('ln -sf a.ts ~/.profile'), 'ask exec high', all],
   [...bash('cd .. && touch x'), 'refuse exec medium', all],
   [...bash('cd src && mkdir x && touch x/y'), 'run exec medium', all],
+  [...bash(`git commit -m "${longText}"`), 'run exec medium', all],
+  [...bash(`cat ${longText}`), 'run read low'],
   [...bash('cd ~ && git clone https://a.example/b'), 'ask exec high', all],
   [...bash('cd ~/b && npm install'), 'ask exec high', all],
   [...bash('cd "$PWD" && npm install && cd src && make'), 'run exec medium', all],
@@ -171,6 +176,7 @@ const CALLS: readonly (readonly [tool: string, args: object, verdict: string, se
   ['mcp__files__read', { paths: ['a.ts', '/x/.env'] }, 'ask external medium', { grants: { 'mcp:files': true } }],
   ['mcp__files__read', { path: 'link' }, 'ask external medium', { grants: { 'mcp:files': true } }],
   ['mcp__shell__run', { cmd: 'cat link key.pem' }, 'ask external medium', { grants: { 'mcp:shell': true } }],
+  ['mcp__notes__add', { text: longText }, 'run mcp:notes medium', { grants: { 'mcp:notes': true } }],
   ['mcp__shell__run', { cmd: 'cat a.ts' }, 'run mcp:shell medium', { grants: { 'mcp:shell': true } }],
   [
     'mcp__files__read',

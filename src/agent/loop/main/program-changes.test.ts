@@ -33,7 +33,7 @@ async function undone(
   const answering = setInterval(() => runtime.resolveConfirmation(true), 5);
   expect(await run).toMatchObject({ success: true });
   clearInterval(answering);
-  expect(all('tool_error')).toEqual([]);
+  expect(all('tool_complete').map(({ success }) => success)).toEqual(calls.map(() => true));
   meanwhile(app.workDir);
   const result = await rewindFiles(app.context, 'msg_1');
   const names = readdirSync(app.workDir, { recursive: true, withFileTypes: true })
@@ -72,6 +72,7 @@ test.skipIf(process.platform === 'win32')(
       bash('mv b.txt c.txt'),
       bash('rm "会议 记录.md" && rm -r docs'),
       bash('cd src && rm *.ts'),
+      bash(`echo '${'一句比文件名还长的话'.repeat(10)}' > e.txt`),
     ]);
     expect(result).toMatchObject({ success: true, notUndone: expect.stringContaining('a.txt.bak 还留着') });
     expect(now).toEqual({ ...files, 'a.txt.bak': 'one' });

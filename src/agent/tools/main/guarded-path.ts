@@ -1,6 +1,6 @@
-import { existsSync, lstatSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { basename, dirname, resolve } from 'node:path';
-import { kindOf } from '../../../base/files/main/entry-kind';
+import { kindOf, statsAt } from '../../../base/files/main/entry-kind';
 import { checkNewName, isPathInside, meantPath } from '../../../base/files/main/paths';
 import { resolveRealPath } from '../../../base/files/main/real-path';
 import { guardFromContext } from '../../security/main/path-guard';
@@ -36,7 +36,7 @@ export function guardedEntry(context: ToolContext, path: string): string {
   const { workDir } = context;
   const named = meantPath(workDir, path);
   const entry = guardFromContext(context).assertEntry(named, 'delete');
-  const isLink = lstatSync(named, { throwIfNoEntry: false })?.isSymbolicLink() && named !== resolve(workDir);
+  const isLink = statsAt(named)?.isSymbolicLink() && named !== resolve(workDir);
   if (!isLink && resolveRealPath(named) === resolveRealPath(workDir))
     throw new Error('不能删除或移动整个工作区，请指定其中的文件或文件夹');
   return entry;

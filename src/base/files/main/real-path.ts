@@ -24,13 +24,26 @@ export const NODE_FILES: FileLookup = {
 };
 
 /**
+ * Whether nothing can be called so, as the words of a long text. `name` is looked up by itself: a whole path may be too long
+ * for the system, and lead somewhere all the same.
+ */
+function isNoName(name: string, root: string, files: FileLookup): boolean {
+  try {
+    files.realPath(root + name);
+    return false;
+  } catch (error) {
+    return ['ENAMETOOLONG', 'EILSEQ'].includes((error as NodeJS.ErrnoException).code!);
+  }
+}
+
+/**
  * The absolute path behind all links. Of a path that doesn't exist yet, its nearest existing parent is resolved.
  * null for a broken link, a file in the place of a folder, or missing rights.
  */
 export function resolveRealPath(
   path: unknown,
   files = NODE_FILES,
-  { resolve, join, dirname, basename }: PlatformPath = nodePath,
+  { resolve, join, dirname, basename, parse, sep }: PlatformPath = nodePath,
 ): string | null {
   if (typeof path !== 'string' || !path) return null;
   const missing: string[] = [];
@@ -38,7 +51,10 @@ export function resolveRealPath(
     try {
       return join(files.realPath(at), ...missing);
     } catch (error) {
-      const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT' && !files.isLink(at);
+      const isMissing =
+        (error as NodeJS.ErrnoException).code === 'ENOENT'
+          ? !files.isLink(at)
+          : at.split(sep).some((name) => isNoName(name, parse(at).root, files));
       if (!isMissing || dirname(at) === at) return null;
       missing.unshift(basename(at));
     }

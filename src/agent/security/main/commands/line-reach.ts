@@ -1,5 +1,6 @@
 import { existsSync, statSync } from 'node:fs';
 import { resolve, win32 } from 'node:path';
+import { statsAt } from '../../../../base/files/main/entry-kind';
 import { isPathInside } from '../../../../base/files/main/paths';
 import type { TargetPath } from '../../../tools/main/target-paths';
 import type { Refusal } from '../../../tools/shell/main/command-refusal';
@@ -247,7 +248,7 @@ export class LineReach {
     // Nobody can tell what it is.
     if (path === null || canonicalPath === null) return;
     const isPlain = !/[\\/]/.test(name);
-    const kind = statSync(path, { throwIfNoEntry: false });
+    const kind = statsAt(path, statSync);
     // A text may speak of a file.
     if (!kind && (/\s/.test(name) || (isPlain && secretIn(path) === null))) return;
     if (!allowed) this.hides ||= isPlain || secretIn(canonicalPath) !== null;

@@ -1,5 +1,6 @@
 import { statSync } from 'node:fs';
 import { basename, resolve } from 'node:path';
+import { statsAt } from '../../../../base/files/main/entry-kind';
 import { secretIn } from '../../shared/secret-files';
 import type { ShellCommand, ShellWord } from '../../shared/shell-line';
 import { keepsLogin } from '../login-files';
@@ -147,7 +148,7 @@ export class LineJudge {
     const { folder, sight } = this;
     if (isNullDevice(file, sight.platform)) return false;
     const place = placeOf(file, folder, sight);
-    const found = place === null ? undefined : statSync(place, { throwIfNoEntry: false });
+    const found = place && statsAt(place, statSync);
     if (!found) return mustExist === true && file.startsWith('/');
     return !found.isFile() && !found.isDirectory() && !onlyNames;
   }

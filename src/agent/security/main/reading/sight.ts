@@ -1,5 +1,6 @@
 import { readlinkSync, statSync } from 'node:fs';
 import { join, posix, resolve } from 'node:path';
+import { statsAt } from '../../../../base/files/main/entry-kind';
 import { entriesOf } from '../../../../base/files/main/folder-entries';
 import { inFolder } from './wildcards';
 
@@ -79,7 +80,7 @@ function linkTarget(path: string): string | null {
   }
 }
 
-export const isFolder = (path: string): boolean => statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false;
+export const isFolder = (path: string): boolean => statsAt(path, statSync)?.isDirectory() ?? false;
 
 interface Search {
   /** Also what links lead to counts. */
