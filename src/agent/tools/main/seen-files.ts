@@ -65,10 +65,9 @@ export class SeenFiles {
     this.changedByOthers.delete(path);
   }
 
-  /** A long file is read in parts. `part` null: the model was shown its beginning and its end. */
-  sawPart(path: string, part: number | null, parts = Number.POSITIVE_INFINITY): void {
-    const read = this.partlyRead.get(path) ?? new Set();
-    if (part !== null) read.add(part);
+  /** A long file is read in parts. */
+  sawPart(path: string, part: number, parts: number): void {
+    const read = (this.partlyRead.get(path) ?? new Set()).add(part);
     if (read.size < parts) this.partlyRead.set(path, read);
     else this.partlyRead.delete(path);
   }

@@ -40,3 +40,13 @@ test('says why a file is not read', async () => {
   expect(await errorOf('big.pdf')).toMatch(/^File too large: 10MB exceeds 10MB limit\./);
   expect(await errorOf('link')).toMatch(/^\[PathGuard\] 拒绝读取/);
 });
+
+test('a long text comes in parts that join, from the first on', async () => {
+  const text = Array.from({ length: 3000 }, (_, line) => `${line} ${'字'.repeat(40)}\n`).join('');
+  const { data } = workspace({ '书.txt': text });
+  const first = (await data(tool, { file_path: '书.txt' })) as { content: string; parts: number };
+  expect(first).toMatchObject({ part: 1, message: expect.stringContaining('用 part: 2 接着读') });
+  const others = Array.from({ length: first.parts - 1 }, (_, i) => data(tool, { file_path: '书.txt', part: i + 2 }));
+  const joined = [first, ...(await Promise.all(others))].map((read) => (read as typeof first).content).join('');
+  expect(joined).toBe(text);
+});

@@ -34,7 +34,7 @@ export const FileReadTool = toolClass({
       },
       part: {
         type: 'integer',
-        description: 'Long files come in parts: the number of the part to read, counted from 1. Documents default to 1',
+        description: 'Long files come in parts: the number of the part to read, counted from 1 (the default)',
       },
     },
     required: ['file_path'],
@@ -61,16 +61,13 @@ async function readDocument(file_path: string, part: number | null, context: Too
   const { content, note } = text;
   seenFiles(context).saw(path, content, stats);
   const message = `Successfully read ${file_path} (${size} bytes)${note}`;
-  if (part === null) {
-    if (isTooLong(content)) seenFiles(context).sawPart(path, null);
-    return { file_path, content, size, message };
-  }
-  const found = partOf(content, part);
-  seenFiles(context).sawPart(path, part, found.parts);
+  if (part === null && !isTooLong(content)) return { file_path, content, size, message };
+  const found = partOf(content, part ?? 1);
+  seenFiles(context).sawPart(path, found.part, found.parts);
   return { file_path, ...found, size, message: message + moreParts(found) };
 }
 
-/** The model reads it without its middle. */
+/** The model would read it without its middle. */
 const isTooLong = (content: string): boolean =>
   content.length > MAX_RESULT || JSON.stringify(content).length > MAX_RESULT;
 
