@@ -257,7 +257,7 @@ export class Gate {
     }
     const isAllowed = !settings().headless && (await this.ask(toolName, args, judged, signal));
     if (isAllowed) {
-      if (verdict.receivers) judge.agreed(verdict.receivers);
+      if (verdict.sendsTo) judge.agreed(verdict.sendsTo);
       return null;
     }
     const alone = `${carriesSecrets ? SECRET_ALONE : ''}${NOBODY_THERE}`;

@@ -13,7 +13,6 @@ import type { RuleEngine, RuleVerdict } from '../../security/main/rules/rule-eng
 import { CommandDecisionCache } from '../../security/shared/command-decision-cache';
 import type { FileOperation } from '../../security/shared/command-paths';
 import { OP_LABELS } from '../../security/shared/path-denials';
-import type { Receiver } from '../../security/shared/receiver';
 import type { TargetPath } from '../../tools/main/target-paths';
 import { getToolMeta } from '../../tools/shared/tool-meta';
 import type { Refusal } from '../../tools/shell/main/command-refusal';
@@ -156,9 +155,8 @@ export class Judge {
   }
 
   /** The user has agreed to a call that sends something there. */
-  agreed(receivers: readonly Receiver[]): void {
-    // Nobody can agree to one that can't be read.
-    for (const { host } of receivers) if (host !== '*') this.receivers.add(host);
+  agreed(receivers: readonly string[]): void {
+    for (const host of receivers) this.receivers.add(host);
   }
 
   verdict(

@@ -9,7 +9,6 @@ import type { CommandFindings, Findings } from '../../security/main/commands/jud
 import type { RuleAnswer } from '../../security/main/file-rights';
 import { fileRefusal, hostRefusal } from '../../security/main/rules/refusals';
 import type { FileOperation } from '../../security/shared/command-paths';
-import { type Receiver, receiverAt } from '../../security/shared/receiver';
 import type { TargetPath } from '../../tools/main/target-paths';
 import { CRITICAL_PATTERNS } from '../../tools/shared/core-files';
 import { getToolMeta } from '../../tools/shared/tool-meta';
@@ -25,16 +24,14 @@ export interface Verdict {
   reason: string;
   /** What the ledger gets for a refusal. */
   audit?: Refusal['audit'];
-  /** Who gets what the call sends, where that is the question. */
-  receivers?: readonly Receiver[];
+  /** Who would get what the call sends, where that is the question. */
+  sendsTo?: readonly string[];
 }
-
-type LineFindings = CommandFindings & { receivers?: readonly Receiver[] };
 
 /** What takes a while to find out about a call. */
 export interface FoundOut {
   /** About the line that it gives to a shell. */
-  command: LineFindings | null;
+  command: CommandFindings | null;
   /** About files that it doesn't name as its targets: what lies in a folder that goes as a whole, or what a server is told. */
   files: Findings;
 }
@@ -86,7 +83,7 @@ class Call {
   /** The line that a shell gets, null for other calls. */
   readonly line: string | null;
   /** What is known of it. */
-  readonly command: LineFindings | null;
+  readonly command: CommandFindings | null;
   /** What the rules for addresses judge, "" for calls without one. */
   readonly address: string;
 
@@ -134,11 +131,12 @@ class Call {
     return touched.filter(({ operation }) => operation !== 'read');
   }
 
-  get receivers(): readonly Receiver[] {
+  /** The other computers that get a body or a file from it; "?" for one that can't be told. */
+  get sendsTo(): readonly string[] {
     const { name, args, address, command } = this;
-    if (name !== 'http_request') return command?.receivers ?? [];
-    const method = trimmed(args.method).toLowerCase();
-    return ['', 'get', 'head'].includes(method) ? [] : [{ ...receiverAt(address), deletes: method === 'delete' }];
+    if (name !== 'http_request') return command?.sendsTo ?? [];
+    const onlyAsks = /^(?:get|head)?$/i.test(trimmed(args.method));
+    return onlyAsks ? [] : [URL.canParse(address) ? new URL(address).hostname : '?'];
   }
 
   get rules(): (RuleAnswer | null)[] {
@@ -213,7 +211,7 @@ function refuseByZoneOrRule(call: Call): Verdict | null {
 
 /** Whatever is granted or allowed. */
 function askAlways(call: Call): Verdict | null {
-  const { name, category, action, state } = call;
+  const { name, category, action, args, state } = call;
   const high = (reason = call.reason, more: Partial<Verdict> = {}): Verdict =>
     call.ask({ risk: 'high', reason, ...more });
   const { changed } = call;
@@ -232,15 +230,11 @@ function askAlways(call: Call): Verdict | null {
   if (name === 'terminal' && (action === 'spawn' || action === 'write')) return high();
   if (name === 'browser' && action === 'evaluate') return high('会在网页里运行脚本');
   if (name === 'browser' && !BROWSER_LOOKS.has(action) && !BROWSER_ACTS.has(action)) return high();
-  const receivers = call.receivers.filter(({ host, deletes }) => deletes || !state.mayReceive(host));
-  return receivers.length > 0 ? high(sendingTo(receivers), { receivers }) : null;
-}
-
-function sendingTo(receivers: readonly Receiver[]): string {
-  const names = [...new Set(receivers.map(({ host }) => (host === '*' ? '别的电脑（看不出是哪一台）' : host)))];
-  if (receivers.some(({ deletes }) => deletes)) return `会删除 ${names.join('、')} 上的内容`;
-  const once = receivers.some(({ host }) => host === '*') ? '' : '。同意以后，这次任务再往那里发就不问了';
-  return `会把内容发到 ${names.join('、')}${once}`;
+  if (name === 'http_request' && /^delete$/i.test(trimmed(args.method))) return high(`会删除 ${call.sendsTo} 上的内容`);
+  const sendsTo = call.sendsTo.filter((host) => !state.mayReceive(host));
+  if (sendsTo.length === 0) return null;
+  if (sendsTo.includes('?')) return high('会把内容发到别的电脑，看不出是哪一台');
+  return high(`会把内容发到 ${sendsTo.join('、')}。同意以后，这次任务再往那里发就不问了`, { sendsTo });
 }
 
 function askBySecretOrRule(call: Call): Verdict | null {
