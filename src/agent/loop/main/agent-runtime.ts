@@ -4,6 +4,7 @@ import { attempt } from '../../../base/data/shared/attempt';
 import type { Dispose } from '../../../base/data/shared/disposers';
 import { inWords } from '../../../base/data/shared/in-words';
 import { errorMessage, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
+import { cutText } from '../../../base/data/shared/text';
 import { isEpochOver } from '../../../base/files/main/epoch';
 import { resolveRealPath } from '../../../base/files/main/real-path';
 import type { AgentProgressEvent, AgentRunResult, GrantCategory } from '../../../shell/bridge/shared/types';
@@ -23,6 +24,7 @@ import { seenFiles } from '../../tools/main/seen-files';
 import type { TargetPath } from '../../tools/main/target-paths';
 import { TaskClock } from '../../tools/main/task-clock';
 import { getToolMeta } from '../../tools/shared/tool-meta';
+import { type LeftProgram, runningIn, scratchFolder } from '../../tools/shell/main/scratch-folder';
 import { newestPlan } from '../../tools/task/main/plan/plan';
 import { CANCELLED } from '../shared/cancelled';
 import { isGrantCategory } from '../shared/grants';
@@ -46,6 +48,7 @@ import { orAbort } from './tool-calls';
 
 const DEFAULT_TURNS = 25;
 const DEFAULT_TIMEOUT_MS = 300_000;
+const MAX_COMMAND = 80; // characters in a report
 /** Keeping files takes no longer without a word. */
 const QUIET_MS = 1000;
 const KEEPING = '要改动的内容比较多，先留一份原样的副本，好随时能退回来，稍等一下……';
@@ -62,6 +65,7 @@ export class AgentRuntime implements Runtime {
   private readonly secrets: Secrets;
   private readonly fetch: typeof fetch;
   private readonly toolContext: ToolContext;
+  private readonly runningBefore: readonly LeftProgram[];
   private readonly gate: Gate;
   private readonly work: TaskWork;
   private snapshot: { rules: RuleEngine | null } | null = null;
@@ -92,6 +96,7 @@ export class AgentRuntime implements Runtime {
     this.cards = new Cards({ send: this.events.send, onWait: () => this.waitForUser() });
     if (!options.skipAutoRegister) this.addOwnTools();
     this.toolContext = this.makeToolContext();
+    this.runningBefore = runningIn(this.toolContext.scratchDir!);
     this.gate = this.makeGate();
     const { toolContext, events, secrets, fetch, maxTurns } = this;
     this.work = new TaskWork({
@@ -144,13 +149,20 @@ export class AgentRuntime implements Runtime {
   private async succeed(said: string): Promise<AgentRunResult> {
     this.hasAnswer = true;
     await this.endPrograms();
-    const answer = this.secrets.reveal(said);
+    const answer = this.secrets.reveal(said) + this.stillRunning();
     this.events.send({ type: 'complete', message: answer, turns: this.work.loop.turns });
     this.work.archive?.done();
     await this.work.memory?.taskFinished();
     this.sendStats('complete');
     if (this.options.startMessageId) forgetTask(this.options.startMessageId);
     return this.result({ success: true, result: this.parent ? said : answer });
+  }
+
+  /** What the user may want to end later. */
+  private stillRunning(): string {
+    const begun = runningIn(this.toolContext.scratchDir!).filter((program) => !this.runningBefore.includes(program));
+    const commands = begun.map(({ command }) => `\`${cutText(command.replace(/\s+/g, ' '), MAX_COMMAND, '…')}\``);
+    return commands.length > 0 ? `\n\n后台还开着：${commands.join('、')}` : '';
   }
 
   /** Once there is an answer, only the memory work is left to stop. */
@@ -245,6 +257,7 @@ export class AgentRuntime implements Runtime {
     const sessionId = options.sessionId ?? null;
     return {
       workDir: options.workDir,
+      scratchDir: scratchFolder(sessionId ?? this.runtimeId),
       appDataDir: userData,
       memoryDir: memoryDirOf(context),
       experienceDir: join(userData, 'experience'),
@@ -314,6 +327,7 @@ export class AgentRuntime implements Runtime {
       signal: ending.signal,
       judge: new Judge({
         workDir,
+        scratchDir: toolContext.scratchDir,
         appDataDir: context.userData,
         rules: () => this.rules(),
         signal: ending.signal,

@@ -33,6 +33,8 @@ const ADDRESS = /^(?!file:)[a-z][a-z\d+.-]+:\/\/\S+$/i;
 
 interface JudgeOptions {
   workDir: string;
+  /** Commands have it for files that nobody keeps: they may write there. */
+  scratchDir?: string;
   appDataDir: string | null;
   /** One snapshot for the whole task; null while rules are off. */
   rules(): RuleEngine | null;

@@ -23,6 +23,8 @@ export interface Permission {
 export interface ToolContext {
   /** Absolute; relative paths of arguments resolve against it. */
   readonly workDir: string;
+  /** Where commands may write besides. */
+  readonly scratchDir?: string;
   /** The user-data folder, and two folders in it. */
   readonly appDataDir: string | null;
   readonly memoryDir?: string;

@@ -44,6 +44,12 @@ function signal(pid: number, name: NodeJS.Signals | 0): boolean {
 /** What has to be gone before the application is. What a finished program left in the background runs on. */
 const running = new Set<ProcessGroup>();
 
+/** What a finished program has left in the background. */
+export interface LeftBehind {
+  isRunning(): boolean;
+  end(): void;
+}
+
 /** A program that leads a group of its own, with all that it has started. */
 export class ProcessGroup {
   constructor(
@@ -59,11 +65,8 @@ export class ProcessGroup {
     return () => running.delete(this);
   }
 
-  /**
-   * What a leader that has ended left in the background, with the way to end it; null for nothing. Once all of it has ended
-   * by itself, its number may belong to others.
-   */
-  leftBehind(): Dispose | null {
+  /** Of a leader that has ended; null for nothing. Once all of it has ended by itself, its number may belong to others. */
+  leftBehind(): LeftBehind | null {
     const { pid } = this;
     let isThere = !isWindows && pid !== undefined && signal(-pid, 0);
     if (!isThere) return null;
@@ -71,9 +74,13 @@ export class ProcessGroup {
       isThere = signal(-pid!, 0);
       if (!isThere) clearInterval(look);
     }, LOOK_FOR_LEFT_MS).unref();
-    return () => {
-      clearInterval(look);
-      if (isThere) void this.end();
+    return {
+      isRunning: () => isThere,
+      end: () => {
+        clearInterval(look);
+        if (isThere) void this.end();
+        isThere = false;
+      },
     };
   }
 

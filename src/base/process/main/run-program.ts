@@ -2,6 +2,7 @@ import type { StdioOptions } from 'node:child_process';
 import type { Readable } from 'node:stream';
 import { StringDecoder } from 'node:string_decoder';
 import { timerMs } from '../../data/shared/timers';
+import type { LeftBehind } from './process-group';
 import { type Exit, startTree } from './process-tree';
 
 const MAX_BYTES = 10 * 1024 * 1024;
@@ -18,8 +19,8 @@ interface RunOptions {
   /** Hear the outputs piece by piece, as UTF-8 text. */
   onOut?: (text: string) => void;
   onErr?: (text: string) => void;
-  /** Hears how to end what the program has left in the background, if there is anything. */
-  onLeft?: (end: () => void) => void;
+  /** Hears of what the program has left in the background, if there is anything. */
+  onLeft?: (left: LeftBehind) => void;
   /** On Windows the program gets the arguments as they are, without quotes around those with spaces. */
   verbatim?: boolean;
 }
@@ -55,8 +56,8 @@ export async function runProgram(program: string, args: string[], options: RunOp
   signal?.addEventListener('abort', cancel, { once: true });
   try {
     const exit = await tree.ended;
-    const endLeft = options.onLeft && tree.leftBehind();
-    if (endLeft) options.onLeft?.(endLeft);
+    const left = options.onLeft && tree.leftBehind();
+    if (left) options.onLeft?.(left);
     return { ...exit, timedOut, out: out.end(), err: err.end(), cut: out.cut || err.cut };
   } finally {
     clearTimeout(timer);

@@ -2,10 +2,13 @@ import { existsSync, mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { agentRun } from '../../../../../testing/agent-run';
+import { startModelServer } from '../../../../../testing/servers/chat-model';
 import { runProgram } from '../../../../base/process/main/run-program';
 import { RunEnd } from '../../../loop/main/run-end';
 import type { ToolContext } from '../../main/context';
 import { BashTool } from './bash-tool';
+import { runningIn, runsOn, scratchFolder } from './scratch-folder';
 import { lineFault, shellLine } from './shell-command';
 
 const workDir = mkdtempSync(join(tmpdir(), 'lorwen-bash-'));
@@ -60,6 +63,28 @@ test.runIf(process.platform !== 'win32')(
     process.kill(finished!, 'SIGKILL');
   },
 );
+
+test.runIf(process.platform !== 'win32')('a server writes into a folder of its own, and is known there', async () => {
+  const context = { scratchDir: scratchFolder('talk'), abortSignal: new AbortController().signal };
+  const command = 'while :; do date; sleep 0.1; done > "$TMPDIR/dev.log" 2>&1 &';
+  await run({ command }, context);
+  expect(await run({ command: 'until [ -s "$TMPDIR/dev.log" ]; do sleep 0.1; done' }, context)).toMatchObject({
+    success: true,
+  });
+  expect(runningIn(context.scratchDir)).toMatchObject([{ command }]);
+  for (const { end } of runningIn(context.scratchDir)) end();
+  expect(runningIn(context.scratchDir)).toEqual([]);
+});
+
+test('an answer names what its task has left running, once', async () => {
+  const server = await startModelServer({ calls: [{ name: 'file_read', args: {} }] }, { text: ['开好了'] });
+  const serve = (_: object, { scratchDir }: ToolContext) =>
+    runsOn(scratchDir!, { command: 'npm run dev', isRunning: () => true, end() {} });
+  const ask = async () =>
+    (await agentRun(server, { tools: { file_read: serve }, sessionId: 'other' }).runtime.run('开')).result;
+  expect([await ask(), await ask()]).toEqual(['开好了\n\n后台还开着：`npm run dev`', '开好了']);
+  await server.close();
+});
 
 test.runIf(process.platform !== 'win32')('of long output the beginning and the end stay', async () => {
   const { data } = await run({ command: 'echo first; yes 0123456789 | head -c 3000000; echo; echo why; exit 1' });

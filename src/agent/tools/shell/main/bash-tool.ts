@@ -46,8 +46,8 @@ export const BashTool = toolClass({
     await refuseToReplaceNews(command, context.workDir, context);
     // Whoever writes 0 wants no limit, and not a command that is ended halfway.
     const timeoutMs = timeout_ms || DEFAULT_TIMEOUT_MS;
-    const { workDir, abortSignal, reading } = context;
-    const outcome = await execCommandAsync(command, workDir, timeoutMs, abortSignal, reading);
+    const { workDir, abortSignal, reading, scratchDir } = context;
+    const outcome = await execCommandAsync(command, workDir, timeoutMs, abortSignal, reading, scratchDir);
     const { output, exitCode, message, error } = outcome;
     return { success: exitCode === 0, ...(error && { error }), data: { command, output, exitCode }, message };
   },

@@ -7,6 +7,7 @@ import { onStop } from '../../../loop/main/run-end';
 import type { ReadingLine } from '../../../security/main/reading/reading';
 import { checkWorkspace } from '../../main/guarded-path';
 import { CappedText } from './capped-text';
+import { runsOn, scratchEnv } from './scratch-folder';
 
 interface CommandOutcome {
   command: string;
@@ -34,26 +35,32 @@ export function lineFault(command: unknown, platform: string = process.platform)
 export const hasBash = (env = process.env): boolean =>
   (env.PATH ?? '').split(delimiter).some((folder) => folder !== '' && existsSync(join(folder, 'bash')));
 
+/** Outputs without colours: some programs take the first alone for a wish to have them. */
+const PLAIN = { FORCE_COLOR: '0', NO_COLOR: '1' };
+
 /** How the platform's shell runs a command. Its arguments are meant as they stand, without further quotes. */
 export function shellLine(command: string, platform: string = process.platform, env = process.env): ShellLine {
   const program = hasBash(env) ? 'bash' : 'sh';
   // Nothing that a person has set up for bash comes before the command.
-  if (platform !== 'win32')
-    return { program, args: ['-c', command], env: { ...env, FORCE_COLOR: '0', BASH_ENV: undefined } };
+  if (platform !== 'win32') return { program, args: ['-c', command], env: { ...env, ...PLAIN, BASH_ENV: undefined } };
   return {
     program: 'cmd.exe',
     args: ['/d', '/v:off', '/s', '/c', `chcp 65001 >nul 2>&1 & ${command.trim()}`],
-    env: { ...env, FORCE_COLOR: '0', PYTHONIOENCODING: 'utf-8', ...NOT_FROM_HERE },
+    env: { ...env, ...PLAIN, PYTHONIOENCODING: 'utf-8', ...NOT_FROM_HERE },
   };
 }
 
-/** Runs a command to its end; what it leaves in the background ends when its task is stopped. Never rejects. `reading`: what runs in its place, with nothing to read as input. */
+/**
+ * Runs a command to its end; what it leaves in the background ends when its task is stopped. Never rejects. `reading`: what
+ * runs in its place, with nothing to read as input. `scratchDir`: where it may write besides.
+ */
 export async function execCommandAsync(
   command: string,
   cwd: string,
   timeoutMs: number,
   signal?: AbortSignal,
   reading?: ReadingLine,
+  scratchDir?: string,
 ): Promise<CommandOutcome> {
   const { program, args, env } = shellLine(reading?.line ?? command, process.platform, reading?.env);
   const [both, out, err] = [new CappedText(), new CappedText(), new CappedText()];
@@ -64,8 +71,11 @@ export async function execCommandAsync(
       timeoutMs,
       signal,
       verbatim: true,
-      onLeft: (end) => signal && onStop(signal, end),
-      env: { ...env, PYTHONIOENCODING: 'utf-8' },
+      onLeft: (left) => {
+        if (signal) onStop(signal, left.end);
+        if (scratchDir) runsOn(scratchDir, { command, ...left });
+      },
+      env: { ...env, ...(scratchDir && scratchEnv(scratchDir)), PYTHONIOENCODING: 'utf-8' },
       onOut(text) {
         both.add(text);
         out.add(text);

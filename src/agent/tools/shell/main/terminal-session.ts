@@ -5,6 +5,7 @@ import { cutText } from '../../../../base/data/shared/text';
 import { ProcessGroup } from '../../../../base/process/main/process-group';
 import { onStop } from '../../../loop/main/run-end';
 import { CappedText } from './capped-text';
+import { runsOn, scratchEnv } from './scratch-folder';
 import { shellLine } from './shell-command';
 
 const LIBRARY = '@lydell/node-pty';
@@ -34,6 +35,7 @@ export async function startSession(
   cwd: string,
   timeoutMs: number,
   signal: AbortSignal,
+  scratchDir?: string,
 ): Promise<TerminalSession> {
   const { spawn } = await import('@lydell/node-pty').catch((error) => {
     throw new Error(`加载 ${LIBRARY} 失败：${errorMessage(error)}`);
@@ -46,9 +48,11 @@ export async function startSession(
   try {
     // Windows takes one line as it is, instead of putting quotes around each part.
     const line = process.platform === 'win32' ? args.join(' ') : args;
-    const pty = spawn(program, line, { name: 'xterm-color', cols: 100, rows: 30, cwd, env });
+    const ownEnv = { ...env, ...(scratchDir && scratchEnv(scratchDir)) };
+    const pty = spawn(program, line, { name: 'xterm-color', cols: 100, rows: 30, cwd, env: ownEnv });
     const session = new TerminalSession(pty, command, cwd, timeoutMs);
     onStop(signal, () => session.close());
+    if (scratchDir) runsOn(scratchDir, { command, isRunning: () => session.isRunning, end: () => session.close() });
     return session;
   } catch (error) {
     throw new Error(`启动终端会话失败：${errorMessage(error)}`);
@@ -90,6 +94,10 @@ class TerminalSession {
 
   get pid(): number {
     return this.pty.pid;
+  }
+
+  get isRunning(): boolean {
+    return sessions.has(this.id) && this.exitCode === null;
   }
 
   isIdle(now: number): boolean {

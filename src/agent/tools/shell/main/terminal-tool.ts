@@ -89,14 +89,14 @@ async function refuseNews({ action, command, sessionId, input, cwd }: JsonRecord
 
 async function spawn(
   { command, cwd, timeout_ms }: JsonRecord,
-  { workDir, abortSignal }: ToolContext,
+  { workDir, abortSignal, scratchDir }: ToolContext,
 ): Promise<ToolResult> {
   const folder = folderOf(cwd, workDir);
   const timeoutMs = Number(timeout_ms) > 0 ? Number(timeout_ms) : DEFAULT_TIMEOUT_MS;
   try {
     const hindered = hindrance(cwd, workDir);
     if (hindered) return hindered;
-    const { id, pid } = await startSession(String(command), folder, timeoutMs, abortSignal);
+    const { id, pid } = await startSession(String(command), folder, timeoutMs, abortSignal, scratchDir);
     return {
       success: true,
       message: `终端会话已启动（ID: ${id}），命令「${command}」正在运行`,
