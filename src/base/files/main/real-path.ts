@@ -24,39 +24,49 @@ export const NODE_FILES: FileLookup = {
 };
 
 /**
- * Whether nothing can be called so, as the words of a long text. `name` is looked up by itself: a whole path may be too long
- * for the system, and lead somewhere all the same.
- */
-function isNoName(name: string, root: string, files: FileLookup): boolean {
-  try {
-    files.realPath(root + name);
-    return false;
-  } catch (error) {
-    return ['ENAMETOOLONG', 'EILSEQ'].includes((error as NodeJS.ErrnoException).code!);
-  }
-}
-
-/**
  * The absolute path behind all links. Of a path that doesn't exist yet, its nearest existing parent is resolved.
  * null for a broken link, a file in the place of a folder, or missing rights.
  */
-export function resolveRealPath(
-  path: unknown,
-  files = NODE_FILES,
-  { resolve, join, dirname, basename, parse, sep }: PlatformPath = nodePath,
-): string | null {
+export function resolveRealPath(path: unknown, files = NODE_FILES, style: PlatformPath = nodePath): string | null {
   if (typeof path !== 'string' || !path) return null;
-  const missing: string[] = [];
-  for (let at = resolve(path); ; at = dirname(at)) {
+  const whole = style.resolve(path);
+  for (let at = whole; ; ) {
     try {
-      return join(files.realPath(at), ...missing);
+      return style.join(files.realPath(at), whole.slice(at.length));
     } catch (error) {
-      const isMissing =
-        (error as NodeJS.ErrnoException).code === 'ENOENT'
-          ? !files.isLink(at)
-          : at.split(sep).some((name) => isNoName(name, parse(at).root, files));
-      if (!isMissing || dirname(at) === at) return null;
-      missing.unshift(basename(at));
+      const above = withoutMissing(at, error as NodeJS.ErrnoException, files, style);
+      if (above === null || above === at) return null;
+      at = above;
     }
+  }
+}
+
+/** Every system takes such a name. */
+const PLAIN_NAME = /^[\x20-\x7e]{0,100}$/;
+
+/**
+ * A path without what surely isn't there: its last name, or all that begins with a name that nothing can have, as the words
+ * of a long text. null where that can't be told.
+ */
+function withoutMissing(
+  path: string,
+  { code }: NodeJS.ErrnoException,
+  files: FileLookup,
+  { dirname, parse, sep }: PlatformPath,
+): string | null {
+  if (code === 'ENOENT') return files.isLink(path) ? null : dirname(path);
+  const { root } = parse(path);
+  const names = path.slice(root.length).split(sep);
+  // Each by itself: a path that is too long as a whole may lead somewhere all the same.
+  const first = names.findIndex((name) => !PLAIN_NAME.test(name) && isNoName(root + name, files));
+  return first < 0 ? null : root + names.slice(0, first).join(sep);
+}
+
+function isNoName(entry: string, files: FileLookup): boolean {
+  try {
+    files.realPath(entry);
+    return false;
+  } catch (error) {
+    return ['ENAMETOOLONG', 'EILSEQ'].includes((error as NodeJS.ErrnoException).code!);
   }
 }
