@@ -1,5 +1,4 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
-import { connect } from 'node:net';
 import type { GuardNetwork } from '../../src/base/net/main/address-guard';
 import { listen } from './listen';
 
@@ -63,7 +62,7 @@ export async function startWeb(pages: Record<string, Answer>): Promise<TestWeb> 
       const list = answers[host] ?? ['93.184.216.34'];
       return [{ address: list.length > 1 ? list.shift()! : list[0]!, family: 4 }];
     },
-    connect: () => connect(port, '127.0.0.1'),
+    route: () => ({ port, addresses: [{ address: '127.0.0.1', family: 4 }] }),
   };
   return { network, asked, pages, server };
 }

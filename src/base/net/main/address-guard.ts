@@ -1,5 +1,6 @@
 import { promises as dns, type LookupAddress } from 'node:dns';
-import { BlockList, connect, isIP, type Socket } from 'node:net';
+import { BlockList, connect, isIP, type Socket, type TcpNetConnectOpts } from 'node:net';
+import { type ConnectionOptions, connect as connectSecurely } from 'node:tls';
 import { errorMessage } from '../../data/shared/objects';
 import { isLoopbackHost } from '../shared/addresses';
 
@@ -84,26 +85,37 @@ export async function assertSafeUrl(rawUrl: string, { lookup = systemLookup } = 
   return url;
 }
 
-/** How names are looked up and connections made. Tests hand in their own: a public-looking name leads to a local server. */
-export interface GuardNetwork {
-  lookup: Lookup;
-  connect(port: number, addresses: LookupAddress[]): Socket;
+interface Route {
+  port: number;
+  addresses: LookupAddress[];
 }
 
-const SYSTEM: GuardNetwork = {
-  lookup: systemLookup,
-  // Tries one address after the other, as any connection by name does.
-  connect: (port, addresses) =>
-    connect({
-      host: 'checked',
-      port,
-      autoSelectFamily: true,
-      lookup: (_host, _options, done) => done(null, addresses),
-    }),
-};
+/** How names are looked up, and where connections go. Tests hand in their own: a public-looking name leads to a local server. */
+export interface GuardNetwork {
+  lookup: Lookup;
+  route(port: number, addresses: LookupAddress[]): Route;
+}
 
-/** A connection to a host that is looked up, checked and connected in one step, so that no second answer counts. */
-export async function connectSafely(hostname: string, port: number, network = SYSTEM): Promise<Socket> {
-  const host = assertSafeHostLiteral(hostname);
-  return network.connect(port, await safeAddresses(host, network.lookup));
+const SYSTEM: GuardNetwork = { lookup: systemLookup, route: (port, addresses) => ({ port, addresses }) };
+
+/**
+ * A connection to a host that is looked up, checked and connected in one step, so that no second answer counts. One address
+ * is tried after the other, as with any name. `secure` asks for TLS, which has to see that by itself: laid over a socket that
+ * is still choosing, it ends the process.
+ */
+export async function connectSafely(
+  hostname: string,
+  port: number,
+  network = SYSTEM,
+  secure?: ConnectionOptions,
+): Promise<Socket> {
+  const name = assertSafeHostLiteral(hostname);
+  const route = network.route(port, await safeAddresses(name, network.lookup));
+  const target: TcpNetConnectOpts = {
+    host: isIP(name) ? route.addresses[0]!.address : name,
+    port: route.port,
+    autoSelectFamily: true,
+    lookup: (_host, _options, done) => done(null, route.addresses),
+  };
+  return secure ? connectSecurely({ ...secure, ...target }) : connect(target);
 }

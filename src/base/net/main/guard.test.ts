@@ -1,12 +1,18 @@
+import { once } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import { createServer as createSecureServer, type Agent as SecureAgent } from 'node:https';
 import { connect } from 'node:net';
 import { text } from 'node:stream/consumers';
+import type { TLSSocket } from 'node:tls';
+import { Worker } from 'node:worker_threads';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { listen } from '../../../../testing/servers/listen';
+import { certificate, key } from '../../../../testing/servers/updates-certificate';
 import { readLimited } from '../shared/read-limited';
 import { assertSafeUrl, type GuardNetwork, isBlockedIP } from './address-guard';
 import { startGuardProxy } from './guard-proxy';
-import { guardedFetch, safeFetch } from './safe-fetch';
+import { nodeFetch } from './node-fetch';
+import { guardedAgent, guardedFetch, safeFetch } from './safe-fetch';
 
 const answer = vi.fn((request: IncomingMessage, response: ServerResponse): unknown =>
   response.end(request.headers.host),
@@ -36,9 +42,9 @@ const network = (): GuardNetwork => {
       const addresses = list.length > 1 ? list.shift()! : list[0]!;
       return addresses.map((address) => ({ address, family: address.includes(':') ? 6 : 4 }));
     },
-    connect(port, addresses) {
+    route(port, addresses) {
       connected(addresses[0]!.address);
-      return connect(port === 9 ? 9 : serverPort, '127.0.0.1');
+      return { port: port === 9 ? 9 : serverPort, addresses: [{ address: '127.0.0.1', family: 4 }] };
     },
   };
 };
@@ -190,6 +196,42 @@ test('an endless body is read up to the limit, and its connection closed', async
   expect([bytes.length, cut, new TextDecoder().decode(bytes.subarray(0, 9))]).toEqual([10, true, '好好好']);
   await closed;
 });
+
+/** Takes connections and never answers; later ones don't even come about. Gives how to end it. */
+async function startSilent(host: string, port: number): Promise<() => unknown> {
+  const listenAndSleep = `
+    const { parentPort, workerData } = require('node:worker_threads');
+    require('node:net').createServer().listen({ ...workerData, backlog: 1 }, () => {
+      parentPort.postMessage('listening');
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0);
+    });`;
+  const worker = new Worker(listenAndSleep, { eval: true, workerData: { host, port } });
+  await once(worker, 'message');
+  const waiting = [1, 2].map(() => connect(port, host).on('error', () => {}));
+  await Promise.all(waiting.map((socket) => once(socket, 'connect')));
+  return () => {
+    for (const socket of waiting) socket.destroy();
+    return worker.terminate();
+  };
+}
+
+// Only there has a computer several addresses of its own.
+test.runIf(process.platform === 'linux').each(['refuses', 'is silent'])(
+  'a secure page is reached when the first address of its host %s',
+  async (fault) => {
+    const secure = createSecureServer({ cert: certificate, key }, ({ socket }, response) =>
+      response.end(String((socket as TLSSocket).servername)),
+    );
+    const port = await listen(secure);
+    const end = fault === 'is silent' ? await startSilent('127.0.0.2', port) : () => {};
+    const addresses = ['127.0.0.2', '127.0.0.1'].map((address) => ({ address, family: 4 }));
+    const agent = guardedAgent(true, { ...network(), route: () => ({ port, addresses }) }) as SecureAgent;
+    Object.assign(agent.options, { rejectUnauthorized: false });
+    expect(await (await nodeFetch('https://news.test/', { agent })).text()).toBe('news.test');
+    await end();
+    secure.close();
+  },
+);
 
 test('a browser reaches secure pages through a tunnel, internal ones not', async () => {
   const proxy = await startGuardProxy(network());

@@ -1,7 +1,7 @@
 import { Agent } from 'node:http';
 import { Agent as SecureAgent } from 'node:https';
 import type { Socket } from 'node:net';
-import { type ConnectionOptions, connect as connectSecurely } from 'node:tls';
+import type { ConnectionOptions } from 'node:tls';
 import { timerMs } from '../../data/shared/timers';
 import { locationOf } from '../shared/redirect';
 import { connectSafely, type GuardNetwork, parseSafeUrl, refuse } from './address-guard';
@@ -53,9 +53,10 @@ export function guardedFetch(url: URL, init: RequestInit = {}, network?: GuardNe
 export function guardedAgent(isSecure: boolean, network?: GuardNetwork): Agent {
   type Done = (error: unknown, socket?: Socket) => void;
   const createConnection = (target: ConnectionOptions & { host: string; port: number }, done: Done): void => {
-    connectSafely(target.host, target.port, network)
-      .then((socket) => (isSecure ? connectSecurely({ ...target, socket }) : socket))
-      .then((socket) => done(null, socket), done);
+    connectSafely(target.host, target.port, network, isSecure ? target : undefined).then(
+      (socket) => done(null, socket),
+      done,
+    );
   };
   return Object.assign(isSecure ? new SecureAgent() : new Agent(), { createConnection });
 }

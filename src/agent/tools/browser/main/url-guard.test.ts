@@ -6,7 +6,7 @@ import { isInternalRequestUrl } from './url-guard';
 
 const manager = new BrowserManager({
   lookup: async (host) => [{ address: host === 'inside.example' ? '10.0.0.5' : '93.184.216.34', family: 4 }],
-  connect: () => {
+  route: () => {
     throw new Error('Nobody may connect');
   },
 });
