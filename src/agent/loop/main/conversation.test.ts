@@ -149,7 +149,7 @@ test.each([
   }
   expect([JSON.stringify(conversation.messages).includes(LOG), events]).toEqual([true, []]);
   // Once the service has refused it, a summary can stand for what is old, and nothing for the task.
-  while (await conversation.fitRefused([])) if (earlier.length > 0) break;
+  while (await conversation.fitRefused(() => [])) if (earlier.length > 0) break;
   expect(JSON.stringify(conversation.messages).includes(LOG)).toBe(earlier.length === 0);
 });
 

@@ -50,8 +50,8 @@ const tokensOf = (messages: readonly ChatMessage[]): number =>
 interface ConversationOptions {
   /** Tokens that the model takes in. */
   window: number;
-  /** Message 0 as it would be built now, and whether the present one says something else. */
-  prompt: { build(): Promise<string>; isStale(): boolean };
+  /** Message 0 as it would be built now, and whether the present one says something else. `isTight`: without memories. */
+  prompt: { build(isTight: boolean): Promise<string>; isStale(): boolean };
   /** null: there is no summary to be had. */
   summarize(old: readonly ChatMessage[]): Promise<string | null>;
   send(event: AgentProgressEvent): void;
@@ -66,6 +66,8 @@ export class Conversation {
   private toolTokens = 0;
   /** Whether the service itself has said that the list is too long. */
   private isWindowKnown = false;
+  /** Whether the model takes in so little that it has to do with fewer tools and without memories. */
+  isTight = false;
   /** Grows when messages get other places. */
   generation = 0;
 
@@ -79,7 +81,7 @@ export class Conversation {
 
   /** Message 0 is built for this run; the others come from before. */
   async begin(earlier: readonly ChatMessage[]): Promise<void> {
-    const system: ChatMessage = { role: 'system', content: await this.options.prompt.build() };
+    const system: ChatMessage = { role: 'system', content: await this.options.prompt.build(false) };
     this.list = [system, ...withoutOrphans(earlier)];
   }
 
@@ -114,13 +116,20 @@ export class Conversation {
     return this.isWindowKnown ? limit : Math.max(limit, 2 * tokensOf(this.list.filter(isFixed)));
   }
 
-  /** The service takes less than its model's name promises. False: the list can't be made any shorter. */
-  async fitRefused(tools: readonly ApiTool[]): Promise<boolean> {
-    const sent = tokensOf(this.list);
-    this.window = Math.floor((sent + this.toolTokens) * 0.8);
+  /**
+   * The service takes less than its model's name promises. `offer` gives the tools of a list that is tight or not. False: no
+   * less can be sent.
+   */
+  async fitRefused(offer: (isTight: boolean) => readonly ApiTool[]): Promise<boolean> {
+    const sent = this.usage.contextUsed;
+    this.window = Math.floor(sent * 0.8);
     this.isWindowKnown = true;
-    await this.fit(tools);
-    return tokensOf(this.list) < sent;
+    if (!this.isTight && this.limit < 2 * tokensOf(this.list.filter(isFixed))) {
+      this.isTight = true;
+      this.list = [{ role: 'system', content: await this.options.prompt.build(true) }, ...this.list.slice(1)];
+    }
+    await this.fit(offer(this.isTight));
+    return this.usage.contextUsed < sent;
   }
 
   /** Those of earlier tasks become a word. false: there are none. */
@@ -171,7 +180,7 @@ export class Conversation {
     if (old.every(({ isTask }) => isTask) && !isStale) return;
     send({ type: 'compress_start', reason });
     const summary = old.length > 0 ? await summarize(old) : null;
-    const first: ChatMessage = isStale ? { role: 'system', content: await prompt.build() } : systemMsg!;
+    const first: ChatMessage = isStale ? { role: 'system', content: await prompt.build(this.isTight) } : systemMsg!;
     const told = summary ? [compacted(summary), ...old.filter(({ isTask }) => isTask)] : whatWasSaid(old);
     this.generation++;
     this.replace(withoutOrphans([first, ...prefix, ...told, ...recent]), reason);

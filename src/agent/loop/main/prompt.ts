@@ -30,6 +30,8 @@ interface PromptOptions extends RuleOptions {
 
 interface Section {
   title: string;
+  /** Left out where a model takes in little. */
+  isSpare?: true;
   read(options: PromptOptions): string;
 }
 
@@ -47,8 +49,8 @@ const SECTIONS: readonly Section[] = [
     read: (options) => workspaceGuidelines(options),
   },
   { title: '# 技能\n要用哪个，先用 use_skill 加载，再照它的流程做：', read: skillLines },
-  { title: `# 这个工作区的记忆\n${ONLY_NOTES}`, read: (options) => workspaceMemories(options).text },
-  { title: `# 你对用户的记忆\n${ONLY_NOTES}`, read: userMemories },
+  { isSpare: true, title: `# 这个工作区的记忆\n${ONLY_NOTES}`, read: (options) => workspaceMemories(options).text },
+  { isSpare: true, title: `# 你对用户的记忆\n${ONLY_NOTES}`, read: userMemories },
   { title: '', read: ({ systemPrompt }) => systemPrompt },
   { title: '# 现在', read: nowLines },
 ];
@@ -115,13 +117,15 @@ export class Prompt {
   private built: readonly string[] = [];
   /** What the run itself has made of the sections that message 0 tells. */
   private own: readonly string[] = [];
+  private isTight = false;
   /** How many memories of the workspace message 0 tells of. */
   memoryLoaded = 0;
 
   constructor(private readonly options: PromptOptions) {}
 
-  /** The text of message 0. */
-  build(): string {
+  /** The text of message 0. `isTight`: without what a task can do without. */
+  build(isTight = false): string {
+    this.isTight = isTight;
     this.known = this.read();
     this.built = this.known;
     this.own = this.known;
@@ -154,8 +158,8 @@ export class Prompt {
   }
 
   private read(): string[] {
-    return SECTIONS.map(({ title, read }) => {
-      const text = read(this.options).trim();
+    return SECTIONS.map(({ title, isSpare, read }) => {
+      const text = isSpare && this.isTight ? '' : read(this.options).trim();
       return title && text ? `${title}\n${text}` : text;
     });
   }

@@ -20,7 +20,7 @@ import { answerIn, contentOf, earlierMessages, type History, type Images, isNewP
 import { Prompt } from './prompt';
 import type { Secrets } from './secrets';
 import { summarize } from './summary';
-import { type Admission, INTERRUPTED, ToolCalls } from './tool-calls';
+import { type Admission, holds, INTERRUPTED, ToolCalls } from './tool-calls';
 import { TurnLoop } from './turn-loop';
 import { TokenCount, type UtilityCost, utilityUsage } from './usage';
 
@@ -71,7 +71,7 @@ export class TaskWork {
     this.prompt = this.makePrompt();
     this.conversation = new Conversation({
       window: contextWindow(model.name),
-      prompt: { build: () => secrets.mask(this.prompt.build()), isStale: () => this.prompt.isStale },
+      prompt: { build: (isTight) => secrets.mask(this.prompt.build(isTight)), isStale: () => this.prompt.isStale },
       summarize: (old) => summarize(old, apiConfig, { fetch, signal, book: this.bookUtility }),
       send,
     });
@@ -82,6 +82,7 @@ export class TaskWork {
       send,
       signal,
       admit: (name, args) => this.admit(name, args),
+      knows: (text) => this.conversation.messages.some(holds(text)),
       mask: (result) => maskedResult(result, (part) => secrets.maskFields(part)),
     });
     this.loop = new TurnLoop({

@@ -10,6 +10,7 @@ import { getToolMeta, ownToolName } from '../../tools/shared/tool-meta';
 import type { ChatMessage } from '../shared/messages';
 import { cutTexts } from './events';
 import { resultText } from './result-text';
+import { toldResult } from './told-result';
 
 const MAX_SIDE_BY_SIDE = 8;
 /** The coding CLI has a watchdog of its own, which barks ten minutes earlier. */
@@ -32,6 +33,8 @@ interface ToolCallsOptions {
   admit(name: string, args: JsonRecord): Promise<Admission>;
   /** As the model gets it. */
   mask(result: ToolResult): Promise<unknown>;
+  /** Whether a text stands in what the model has been told so far. */
+  knows(text: string): boolean;
   signal: AbortSignal;
 }
 
@@ -45,6 +48,11 @@ const resultMessage = ({ id }: ModelToolCall, result: unknown): ChatMessage => (
   tool_call_id: id,
   content: resultText(result),
 });
+
+export const holds =
+  (text: string) =>
+  ({ content }: ChatMessage): boolean =>
+    String(content).includes(text);
 
 /** Runs what the model calls. */
 export class ToolCalls {
@@ -75,7 +83,12 @@ export class ToolCalls {
       ]);
       const results = await Promise.all(batch.map((call) => this.runOne(call, offered)));
       failures += results.filter(({ failed }) => failed).length;
-      for (const [i, { result }] of results.entries()) answers.push(resultMessage(batch[i]!, result));
+      for (const [i, { result }] of results.entries()) {
+        const { name, args } = batch[i]!;
+        const knows = (text: string): boolean => this.options.knows(text) || answers.some(holds(text));
+        const tool = this.options.registry.get(offered.has(name) ? name : ownToolName(name));
+        answers.push(resultMessage(batch[i]!, toldResult(result, { tool, args, knows })));
+      }
     }
     return { answers, allFailed: failures === calls.length };
   }

@@ -1,6 +1,6 @@
 import { afterAll, expect, test } from 'vitest';
 import { agentRun } from '../../../../testing/agent-run';
-import { type Answer, type Script, startModelServer } from '../../../../testing/servers/chat-model';
+import { type Answer, type ModelRequest, type Script, startModelServer } from '../../../../testing/servers/chat-model';
 
 const server = await startModelServer();
 afterAll(() => server.close());
@@ -69,6 +69,14 @@ test('what the user has written is never cut: where no model reads so much, they
   const before = server.requests.length;
   expect((await agentRun(server).runtime.run(asked)).error).toContain('上下文太短');
   for (const { body } of server.requests.slice(before)) expect(JSON.stringify(body.messages)).toContain(asked);
+});
+
+test('a model that takes in little does without the tools that few tasks need', async () => {
+  const names = ({ body }: ModelRequest) => (body.tools ?? []).map((tool) => tool.function.name);
+  const tooLong = { status: 400, body: { error: { message: 'maximum context length exceeded' } } };
+  server.answer((asked) => (names(asked).includes('terminal') ? tooLong : answer));
+  expect(await agentRun(server, { tools: { bash: () => '' } }).runtime.run('看')).toMatchObject({ result: '好了' });
+  expect(names(server.requests.at(-1)!)).toEqual(expect.arrayContaining(['bash', 'browser']));
 });
 
 test('what the service refuses to read costs neither the task nor the conversation', async () => {

@@ -76,22 +76,26 @@ export class TurnLoop {
     const told = await news();
     await conversation.settled();
     if (told) conversation.add({ role: 'system', content: told });
-    const tools = registry.getAllAPIFormat();
-    await conversation.fit(tools);
+    await conversation.fit(this.tools);
 
-    const reply = await this.ask(tools);
+    const reply = await this.ask();
     if (reply.isCut) return this.takeCutReply(reply);
     this.cutReplies = 0;
-    if (reply.calls.length > 0) return this.takeCalls(reply, tools);
+    if (reply.calls.length > 0) return this.takeCalls(reply);
     return this.takeAnswer(reply);
   }
 
-  private async ask(tools: readonly ApiTool[]): Promise<ModelReply> {
-    const { send, model, conversation, reveal, signal } = this.options;
+  private get tools(): ApiTool[] {
+    const { registry, conversation } = this.options;
+    return registry.getAllAPIFormat(conversation.isTight);
+  }
+
+  private async ask(): Promise<ModelReply> {
+    const { send, model, conversation, registry, reveal, signal } = this.options;
     send({ type: 'api_call', turns: this.turns, model: model.name });
     for (;;) {
       try {
-        const reply = await model.ask(conversation.messages, tools, signal);
+        const reply = await model.ask(conversation.messages, this.tools, signal);
         await conversation.settled();
         this.lastText = reply.text || this.lastText;
         if (reply.thinking) send({ type: 'thinking', message: reveal(reply.thinking) });
@@ -108,7 +112,7 @@ export class TurnLoop {
           if (conversation.dropEarlierPictures()) continue;
           throw error;
         }
-        if (!(await conversation.fitRefused(tools)))
+        if (!(await conversation.fitRefused((isTight) => registry.getAllAPIFormat(isTight))))
           throw error.message.startsWith(SHORT_CONTEXT) ? error : new Error(UNSENT);
         if (error.notice) send({ type: 'notice', message: error.notice });
       }
@@ -130,12 +134,12 @@ export class TurnLoop {
     return answer;
   }
 
-  private async takeCalls(reply: ModelReply, tools: readonly ApiTool[]): Promise<null> {
+  private async takeCalls(reply: ModelReply): Promise<null> {
     const { calls, conversation, save } = this.options;
     this.wasEmpty = false;
     const tool_calls = reply.calls.map(wireToolCall) as unknown as ToolCall[];
     const asked: ChatMessage = { role: 'assistant', content: reply.text, ...reply.thinkingFields, tool_calls };
-    const offered = new Set(tools.map((tool) => tool.function.name));
+    const offered = new Set(this.tools.map((tool) => tool.function.name));
     const { answers, allFailed } = await calls.run(reply.calls, offered, (expected) =>
       save([...conversation.messages, asked, ...expected], false),
     );

@@ -44,8 +44,12 @@ export class ToolRegistry {
     return this.tools.has(name) && !(control && isSwitchedOff(name.toLowerCase(), control));
   }
 
-  getAllAPIFormat(): ApiTool[] {
-    return [...this.tools.values()].filter(({ name }) => this.offers(name)).map((tool) => tool.toAPIFormat());
+  /** `isTight`: without those that most tasks can do without, for a model that takes in little. */
+  getAllAPIFormat(isTight = false): ApiTool[] {
+    const isSpare = ({ brief, mcpServerName }: Tool): boolean => Boolean(brief ?? mcpServerName);
+    return [...this.tools.values()]
+      .filter((tool) => this.offers(tool.name) && !(isTight && isSpare(tool)))
+      .map((tool) => tool.toAPIFormat());
   }
 
   /** Never rejects. Whatever was allowed before a run's stop, nothing begins after it. */

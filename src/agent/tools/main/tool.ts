@@ -2,6 +2,7 @@ import { errorMessage, isRecord, type JsonRecord, recordOf } from '../../../base
 import { namedArguments, unknownArgument } from './argument-names';
 import { type ArgumentsOf, coerceArguments, type InputSchema, validateArguments } from './arguments';
 import type { ToolContext } from './context';
+import { withoutDescriptions } from './manual';
 import type { TargetPath } from './target-paths';
 
 /** What a call gives. The model reads it whole; a tool may add fields of its own. */
@@ -24,6 +25,11 @@ export interface ToolConfig<Schema extends InputSchema = InputSchema> {
   name: string;
   /** For the model. */
   description: string;
+  /**
+   * Of a tool that few tasks need: all that the model is told until it calls it for the first time. It holds what must be
+   * known by then; the description comes with the first answer.
+   */
+  brief?: string;
   inputSchema?: Schema;
   /** A result with `success` is taken as it is; any other value is the data of a success, an error a failure. */
   implementation(args: ArgumentsOf<Schema>, context: ToolContext): unknown;
@@ -55,6 +61,7 @@ export interface ApiTool {
 export class Tool {
   readonly name: string;
   readonly description: string;
+  readonly brief: ToolConfig['brief'];
   readonly inputSchema: InputSchema;
   readonly implementation: ToolConfig['implementation'];
   readonly targets: ToolConfig['targets'];
@@ -72,6 +79,7 @@ export class Tool {
     this.isClosed = config.isClosed === true;
     this.name = name;
     this.description = description;
+    this.brief = config.brief;
     this.inputSchema = inputSchema;
     this.implementation = implementation;
     this.targets = targets;
@@ -126,10 +134,11 @@ export class Tool {
 
   /** The tool's entry in a chat-completions request. */
   toAPIFormat(): ApiTool {
-    return {
-      type: 'function',
-      function: { name: this.name, description: this.description, parameters: this.inputSchema },
-    };
+    const { name, brief, description, inputSchema } = this;
+    const told = brief
+      ? { description: brief, parameters: withoutDescriptions(inputSchema) }
+      : { description, parameters: inputSchema };
+    return { type: 'function', function: { name, ...told } };
   }
 }
 

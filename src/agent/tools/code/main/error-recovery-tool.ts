@@ -19,6 +19,7 @@ const HINTS: Record<string, readonly string[]> = {
 
 export const ErrorRecoveryTool = toolClass({
   name: 'analyze_error',
+  brief: '分析工具的报错，给出修复建议。',
   description:
     'Analyze an error from a failed tool call. Returns error classification, severity, and specific fix suggestions. Use this whenever a tool call fails to get actionable guidance.',
   inputSchema: {

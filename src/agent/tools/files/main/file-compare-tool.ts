@@ -11,6 +11,7 @@ const COMPARE_MS = 30_000;
 
 export const FileCompareTool = toolClass({
   name: 'file_compare',
+  brief: '比较两个文件或文件夹有哪些不同。',
   description: 'Compare two files or directories: line-by-line diff, structural comparison, change statistics.',
   inputSchema: {
     type: 'object',

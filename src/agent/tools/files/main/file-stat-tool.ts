@@ -19,6 +19,7 @@ const NOT_COUNTED: ReadonlySet<string> = new Set(['node_modules', '.git', 'dist'
 
 export const FileStatTool = toolClass({
   name: 'file_stat',
+  brief: '看文件或文件夹的大小和修改时间；recursive_count 数文件夹里有多少文件。',
   description:
     'Get file or directory metadata: size, modification time, permissions, type, etc. Useful for checking file existence, modification times, or counting directory contents.',
   inputSchema: {

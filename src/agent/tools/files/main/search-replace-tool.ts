@@ -18,6 +18,8 @@ const LEFT_ALONE = '不是 UTF-8 文本或超过 10MB，没有处理';
 
 export const SearchReplaceTool = toolClass({
   name: 'search_replace',
+  brief:
+    '在许多文件里一起替换文字：directory 写文件夹，file_pattern 写 "*.md" 这样的文件名，dry_run 先看会改哪些。只改一个文件用 file_edit。',
   description:
     'Search and replace text in files. Supports regex, multi-file, count-only mode. More powerful than file_edit for bulk operations. Use file_edit for single-file precise edits, use search_replace for cross-file bulk edits.',
   inputSchema: {

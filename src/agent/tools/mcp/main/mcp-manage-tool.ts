@@ -77,6 +77,8 @@ type Action = (call: Call) => ToolResult | Promise<ToolResult>;
 /** With it the model manages the servers of its own task. The user confirms each call. */
 export const MCPManageTool = toolClass({
   name: 'mcp_manage',
+  brief:
+    '管理 MCP 服务器，也就是外接的工具：列出、添加、连接、断开、移除、登录。本地的写 command 和 args，远程的写 url。',
   description:
     'Manage MCP (Model Context Protocol) servers: list, add, connect, disconnect, remove. MCP lets you extend Lorwen with custom tools from external servers — local (stdio command) or remote (HTTP/SSE url).',
   inputSchema: { type: 'object', properties, required: ['action'] },

@@ -36,6 +36,8 @@ const nameOf = (sessionId: unknown): string => String(sessionId ?? '（未指定
 /** Drives programs that stop half-way and wait for an answer. */
 export const TerminalTool = toolClass({
   name: 'terminal',
+  brief:
+    '操作会停下来等人回答的程序（y/n、密码、一步步的向导）：spawn 开始，read 看输出，write 回答（结尾带 "\\n"），close 关闭。能一次跑完的用 bash。',
   description: DESCRIPTION,
   inputSchema: {
     type: 'object',

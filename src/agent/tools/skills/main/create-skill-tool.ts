@@ -18,6 +18,7 @@ tags: [标签]
 
 export const CreateSkillTool = toolClass({
   name: 'create_skill',
+  brief: '把一件常做的事存成技能。先用 use_skill 加载「制作技能」，照它的流程写好 content。',
   description:
     'Create a new skill and save it to the Lorwen skills directory. Use under the guidance of the "制作技能" skill. Saved skills are immediately available for discovery and invocation.',
   inputSchema: {

@@ -59,6 +59,8 @@ const OWN = ['id', 'createdAt', 'lastRunAt', 'nextRunAt', 'runningSince'];
 /** Lets the agent look after the user's scheduled jobs. */
 export const AutomationTool = toolClass({
   name: 'automation',
+  brief:
+    '定时提醒和周期任务（「每天八点提醒我喝水」「周五下午三点叫我」）：create、list、delete。job 是 {name, type, spec, executor, payload}：type 为 at 时 spec 写本地时间 "2026-03-05T09:00"，every 写分钟数，cron 写五段表达式；executor 写 notify 弹提醒，payload 为 {title, body}，写 agent_run 到点做一件事，payload 为 {prompt}，它上不了网。',
   description: DESCRIPTION,
   inputSchema: {
     type: 'object',

@@ -11,6 +11,7 @@ const DESCRIPTION = `弹出一条桌面通知，有标题和正文。正文最�
 /** Puts a notice on the user's desktop. */
 export const NotifyTool = toolClass({
   name: 'notify',
+  brief: '弹一条桌面通知。用户说过「做完通知我」时，最后发一次。',
   description: DESCRIPTION,
   inputSchema: {
     type: 'object',

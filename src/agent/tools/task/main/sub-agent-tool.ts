@@ -21,6 +21,8 @@ Recommended for complex multi-step work whose sub-tasks are independent or form 
 /** Hands sub-tasks to sub-agents. */
 export const SubAgentTool = toolClass({
   name: 'run_subagent',
+  brief:
+    '把互不相干的子任务交给子代理同时做，tasks 写 [{prompt}]。它只看得到 prompt，要把话说全；它没有命令行、浏览器，也不能删除。',
   description: DESCRIPTION,
   inputSchema: {
     type: 'object',

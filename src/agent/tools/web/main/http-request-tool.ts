@@ -32,6 +32,7 @@ const CONTENT_TYPES: Record<string, string> = {
 /** Sends one request to the public web and gives its answer as it is. */
 export const HttpRequestTool = toolClass((network?: GuardNetwork) => ({
   name: 'http_request',
+  brief: '向互联网上的接口发请求，不跟随跳转。本机和内网的地址打不开，用 bash 里的 curl。',
   description:
     'Send HTTP requests (supports GET/POST/PUT/DELETE/PATCH). Suitable for calling APIs, submitting forms, testing endpoints, etc. Returns status code, headers, and response body.',
   inputSchema: {

@@ -8,6 +8,7 @@ const LIMIT_MS = 30_000;
 
 export const DependencyTreeTool = toolClass({
   name: 'dep_tree',
+  brief: '分析项目的依赖：没用到的、缺少的、过期的。',
   description:
     'Analyze project dependencies: list all deps, find unused/missing deps, check version health, and show dependency tree structure.',
   inputSchema: {

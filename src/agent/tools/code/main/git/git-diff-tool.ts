@@ -21,6 +21,7 @@ const LABELS = new Map([
 
 export const GitDiffTool = toolClass({
   name: 'git_diff',
+  brief: '看 Git 里改了什么。target 写 staged、HEAD、提交号或分支名。',
   description:
     'Get Git diff info (staged/unstaged/between commits). Returns structured change list (file names, addition/deletion counts, change types), easier to parse than bash git diff.',
   inputSchema: {

@@ -6,6 +6,7 @@ import { parseStatus } from './parse-status';
 
 export const GitStatusTool = toolClass({
   name: 'git_status',
+  brief: '看 Git 仓库的状态：分支，暂存和没暂存的文件。',
   description:
     'Get Git repository status: current branch, staged files, unstaged files, etc. Returns structured data, easier to parse than running git status via bash.',
   inputSchema: {

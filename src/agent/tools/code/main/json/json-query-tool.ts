@@ -9,6 +9,7 @@ const isInline = (source: string): boolean => /^[[{]/.test(source);
 
 export const JsonQueryTool = toolClass({
   name: 'json_query',
+  brief: '查 JSON 文件：取一段、筛选、排序、分组、求和。source 写文件路径，path 写 "users.*.name" 这样的位置。',
   description:
     'Query JSON files or JSON strings. Supports path access, filtering, sorting, aggregation, and grouped statistics without needing to remember jq syntax.',
   inputSchema: {

@@ -27,6 +27,7 @@ const ACTION_WORDS: Partial<Record<Action, string>> = { install: '安装', unins
 
 export const PackageInstallTool = toolClass({
   name: 'package_install',
+  brief: '安装、卸载、更新项目的依赖，自动认出包管理器。',
   description:
     'Install, uninstall, or update project dependencies. Auto-detects package manager (npm/yarn/pnpm/pip/go). Supports version pinning and install scope (dependencies/devDependencies).',
   inputSchema: {

@@ -17,6 +17,7 @@ function groupsOf(focus: readonly unknown[]): Group[] {
 
 export const CodeReviewTool = toolClass({
   name: 'code_review',
+  brief: '检查一个文件或文件夹的代码：复杂度、安全、重复。',
   description:
     'Review code quality: complexity, security issues, bad practices, and duplication. Analyzes a file or directory and returns structured findings with severity and fix suggestions.',
   inputSchema: {

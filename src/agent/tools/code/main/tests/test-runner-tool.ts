@@ -18,6 +18,7 @@ const MAX_SHOWN = 5000; // characters
 
 export const TestRunnerTool = toolClass({
   name: 'run_tests',
+  brief: '运行项目的测试，自动认出框架。test_file 和 test_name 只跑一部分。',
   description:
     'Run the project test suite. Auto-detects project type (Node/Python/Java/Go) and test framework, executes corresponding test commands. Supports specifying test files, filtering by test name, and coverage reports.',
   inputSchema: {

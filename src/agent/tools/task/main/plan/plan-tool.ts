@@ -33,6 +33,7 @@ function startStep({ current_step }: JsonRecord, { steps }: ExecutionPlan): numb
 /** Writes, keeps and runs the task's plan. */
 export const PlanTool = toolClass({
   name: 'plan',
+  brief: '计划模式：用户要先看计划，或者事情有十步以上、风险大时，用 start 写计划，用户确认后再做。',
   description: DESCRIPTION,
   inputSchema: {
     type: 'object',

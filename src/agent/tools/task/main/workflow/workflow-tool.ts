@@ -17,6 +17,8 @@ const MAX_REPLY = 8000;
 /** Runs a script of the model's that hands work to sub-agents. */
 export const WorkflowTool = toolClass({
   name: 'run_workflow',
+  brief:
+    '用一段脚本指挥许多子代理，只用于大范围调研、交叉验证。脚本里有 agent(prompt)、parallel([fn])、pipeline(items, ...stages)，可以直接写 await 和 return。',
   description: DESCRIPTION,
   inputSchema: {
     type: 'object',
