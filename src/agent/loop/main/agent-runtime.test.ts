@@ -148,7 +148,7 @@ test('the user is asked before it matters; a no is their decision, not a failure
   expect(runtime._running).toBe(false);
   runtime.resolveConfirmation(false, { grantSession: 'write' });
   await next('confirm_request');
-  expect(lastResult()).toMatchObject({ success: true, data: { denied: true } });
+  expect(lastResult()).toMatchObject({ success: false, data: { denied: true } });
   runtime.resolveConfirmation(true, { grantSession: 'write' });
   expect(await run).toMatchObject({ success: true });
   expect([all('confirm_request').length, all('tool_complete').length]).toEqual([2, 2]);

@@ -150,12 +150,14 @@ export class AgentRuntime implements Runtime {
     this.hasAnswer = true;
     await this.endPrograms();
     const answer = this.secrets.reveal(said) + this.stillRunning();
-    this.events.send({ type: 'complete', message: answer, turns: this.work.loop.turns });
+    const { loop, calls } = this.work;
+    const work = calls.deeds.outcome;
+    this.events.send({ type: 'complete', message: answer, turns: loop.turns, work });
     this.work.archive?.done();
     await this.work.memory?.taskFinished();
     this.sendStats('complete');
     if (this.options.startMessageId) forgetTask(this.options.startMessageId);
-    return this.result({ success: true, result: this.parent ? said : answer });
+    return this.result({ success: true, result: this.parent ? said : answer, work });
   }
 
   /** What the user may want to end later. */

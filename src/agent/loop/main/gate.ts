@@ -20,7 +20,7 @@ import { replacedFile } from './replaced-file';
 import type { Secrets } from './secrets';
 import type { Admission } from './tool-calls';
 
-const REFUSED_BY_USER = '用户没有同意这一步，它没有执行。换一条路，或者在最后说明没有做。';
+const REFUSED_BY_USER = '用户没有同意，这一步没有做。换一条路，或者在最后说明没有做。';
 const NOBODY_THERE = '现在没有人能确认，这一步没有执行。换一种不需要确认的做法，或者在最后说明没有做。';
 const SECRET_ALONE = '这一步会把没给你看的内容发出去，要用户当面同意才行。';
 const MAX_SHOWN_SECRET = 200;
@@ -261,8 +261,8 @@ export class Gate {
       return null;
     }
     const alone = `${carriesSecrets ? SECRET_ALONE : ''}${NOBODY_THERE}`;
-    const message = settings().headless ? alone : REFUSED_BY_USER;
-    return { success: true, message, data: { denied: true } };
+    const error = settings().headless ? alone : REFUSED_BY_USER;
+    return { success: false, error, data: { denied: true } };
   }
 
   private async replacedBy(toolName: string, args: JsonRecord): Promise<ReplacedFile | undefined> {

@@ -98,7 +98,13 @@ export class TaskWork {
       reveal: (text) => secrets.reveal(text),
       hasLateResults: () => (options.subAgentPool?.unclaimed() ?? []).length > 0,
       lateResults: () => this.lateResults(),
-      tell: (answer) => send({ type: 'answer', message: secrets.reveal(answer), turns: this.loop.turns }),
+      tell: (answer) =>
+        send({
+          type: 'answer',
+          message: secrets.reveal(answer),
+          turns: this.loop.turns,
+          work: this.calls.deeds.outcome,
+        }),
     });
   }
 

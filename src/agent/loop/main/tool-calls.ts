@@ -8,6 +8,7 @@ import type { ToolResult } from '../../tools/main/tool';
 import { classify } from '../../tools/shared/error-classifier';
 import { getToolMeta, ownToolName } from '../../tools/shared/tool-meta';
 import type { ChatMessage } from '../shared/messages';
+import { Deeds, type Fate } from './deeds';
 import { cutTexts } from './events';
 import { resultText } from './result-text';
 import { toldResult } from './told-result';
@@ -57,10 +58,13 @@ export const holds =
 /** Runs what the model calls. */
 export class ToolCalls {
   readonly counts: CallCounts = { totalCalls: 0, totalErrors: 0 };
+  readonly deeds: Deeds;
   lastTool = '';
   private readonly underWay = new Map<string, { toolName: string; ended: Promise<unknown> }>();
 
-  constructor(private readonly options: ToolCallsOptions) {}
+  constructor(private readonly options: ToolCallsOptions) {
+    this.deeds = new Deeds(options.toolContext.workDir);
+  }
 
   /**
    * Runs the calls of one reply in their order, neighbours that only read side by side. `checkpoint` hears, before
@@ -119,7 +123,10 @@ export class ToolCalls {
       signal.throwIfAborted();
       return { instead: { success: false, error: errorMessage(error), data: null } };
     });
-    if ('instead' in admission) return { result: await mask(admission.instead), failed: false };
+    if ('instead' in admission) {
+      this.deeds.note(name, args, 'denied' in recordOf(admission.instead.data) ? 'refused' : 'failed');
+      return { result: await mask(admission.instead), failed: false };
+    }
     return this.execute(name, admission);
   }
 
@@ -138,6 +145,7 @@ export class ToolCalls {
       args: cutTexts(args),
       ...(paths.length > 1 && { paths }),
     });
+    const onlyReads = toolContext.reading !== undefined;
     // A call that is given up may still write: it keeps its files until it has really ended.
     const work = fault ? Promise.resolve(fault) : registry.execute(toolName, args, toolContext);
     const ended = work.finally(release);
@@ -147,6 +155,7 @@ export class ToolCalls {
     const elapsed = Math.round(performance.now() - start);
     const failed = outcome.success === false;
     if (failed) this.counts.totalErrors++;
+    if (!onlyReads) this.deeds.note(toolName, args, fateOf(outcome));
     const result = await orAbort(mask(outcome), signal);
     this.underWay.delete(toolCallId);
     await send(
@@ -169,6 +178,11 @@ export class ToolCalls {
 function hasExited({ exit_code, data }: ToolResult): boolean {
   const code = exit_code ?? recordOf(data).exitCode;
   return typeof code === 'number' && code >= 0;
+}
+
+function fateOf(outcome: ToolResult): Fate {
+  if (outcome.success !== false) return 'done';
+  return hasExited(outcome) ? 'unclear' : 'failed';
 }
 
 /** Which files a replacement in a whole folder changes, and where a file goes; elsewhere the arguments say it. */

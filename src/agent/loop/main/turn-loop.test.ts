@@ -44,6 +44,19 @@ test.each<[string, Script[], { result: string; ran?: number; told?: string }]>([
     [{ calls: [{ name: 'Read', args: {} }] }, answer],
     { result: '好了', ran: 1 },
   ],
+  ['a plan instead of the work', [{ text: ['我先看看，请稍等'] }, call, answer], { result: '好了', ran: 1 }],
+  ['advice instead of the work', [{ text: ['你可以运行 mv a b'] }, call, answer], { result: '好了', ran: 1 }],
+  [
+    'a report without any work',
+    [{ text: ['都改名了。\n=== 任务完成 ===\n做了什么：改名'] }, call, answer],
+    { result: '好了', ran: 1 },
+  ],
+  [
+    'an answer that only sounds like a plan',
+    [{ text: ['我会写诗，也会改文件'] }, { text: ['就这样'] }],
+    { result: '我会写诗，也会改文件', told: '没有调用工具' },
+  ],
+  ['a question to the user', [{ text: ['我先改哪一个？'] }], { result: '我先改哪一个？', told: '做' }],
   ['arguments that nobody can read', [unreadable, answer], { result: '好了', told: '不是完整的 JSON' }],
 ])('%s', async (_name, script, { result, ran = 0, told = '' }) => {
   server.answer(...script);

@@ -5,6 +5,7 @@ import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import type { ToolRegistry } from '../../tools/main/registry';
 import type { ApiTool } from '../../tools/main/tool';
 import type { ChatMessage, ToolCall } from '../shared/messages';
+import { mayOnlyAnnounce } from './announcing';
 import type { Conversation } from './conversation';
 import { ContextTooLong, ContextUnfit, type MainModel } from './main-model';
 import { RunEnd } from './run-end';
@@ -17,6 +18,8 @@ const TOO_LONG =
 const LEFT_OUT = '模型服务不肯看其中的一部分内容，这一部分没有给它看。';
 const UNSENT =
   '内容太长，这个模型一次读不完，所以没有发出去。把长的那段存成文件放进工作区，我可以分段读；也可以换一个能读更长内容的模型。';
+const NOTHING_CALLED =
+  '刚才的回复没有调用工具：用户只会看到这段话，别的什么也没有发生。该由你动手的事，现在就接着做；已经说完了，或者在等用户回话，就只回「就这样」。';
 const EMPTY = '刚才的回复是空的。请继续：调用工具，或者给出回答。';
 
 interface TurnLoopOptions {
@@ -49,6 +52,8 @@ export class TurnLoop {
   private cutReplies = 0;
   private failedTurns = 0;
   private wasEmpty = false;
+  /** A reply after which the model was asked whether that was all. */
+  private announced = '';
 
   constructor(private readonly options: TurnLoopOptions) {}
 
@@ -130,13 +135,22 @@ export class TurnLoop {
     if (!answer && this.wasEmpty) throw new RunEnd('模型没有给出回答', 'paused');
     this.wasEmpty = !answer;
     if (!answer) return this.goOn('', EMPTY);
-    this.finishTurn([{ role: 'assistant', content: answer }]);
-    return answer;
+    const { conversation, maxTurns } = this.options;
+    const hasCalled = conversation.messages.some(({ role }) => role === 'tool');
+    if (!this.announced && this.turns < maxTurns && mayOnlyAnnounce(answer, hasCalled)) {
+      this.announced = answer;
+      return this.goOn(answer, NOTHING_CALLED);
+    }
+    // Whoever has nothing to add says that in a word.
+    const whole = answer.length < this.announced.length ? this.announced : answer;
+    this.finishTurn([{ role: 'assistant', content: whole }]);
+    return whole;
   }
 
   private async takeCalls(reply: ModelReply): Promise<null> {
     const { calls, conversation, save } = this.options;
     this.wasEmpty = false;
+    this.announced = '';
     const tool_calls = reply.calls.map(wireToolCall) as unknown as ToolCall[];
     const asked: ChatMessage = { role: 'assistant', content: reply.text, ...reply.thinkingFields, tool_calls };
     const offered = new Set(this.tools.map((tool) => tool.function.name));

@@ -7,7 +7,7 @@ import type { TargetPath } from './target-paths';
 
 /** What a call gives. The model reads it whole; a tool may add fields of its own. */
 export interface ToolResult {
-  /** False only for a real failure, since many in a row end the run: nothing found, nothing to do and a no are none. */
+  /** False for a real failure, since many in a row end the run: nothing found and nothing to do are none. */
   success: boolean;
   error?: string | null;
   data?: unknown;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { parseTaskSummaryFields, splitTaskSummary, withoutEmoji, workedText } from './reply';
+import { parseTaskSummaryFields, splitRows, splitTaskSummary, withoutEmoji, workedText } from './reply';
 
 const REPLY = `完成了。
 
@@ -24,6 +24,15 @@ test('the summary behind the marker becomes fields', () => {
       { label: '下一步建议', value: '补充说明' },
     ],
   });
+});
+
+test('what is undone, unproven or left to the user is seen without a press', () => {
+  const { rows } = parseTaskSummaryFields(
+    '做了什么：改\n未完成：无\n验证结果：页面打不开，没有亲眼看到\n下一步建议：试一下',
+  );
+  const { seen, folded } = splitRows(rows, ['删除 a.txt（你没有同意）']);
+  expect(folded.map(({ label }) => label)).toEqual(['做了什么']);
+  expect(seen.map(({ label }) => label)).toEqual(['没有做成', '验证结果', '下一步建议']);
 });
 
 test('code and lists stand in the summary as they were written', () => {

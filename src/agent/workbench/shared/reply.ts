@@ -26,9 +26,14 @@ const LABELS: Readonly<Record<string, string>> = {
   后续建议: '下一步建议',
   下一步: '下一步建议',
   建议: '下一步建议',
+  后台还开着: '后台还开着',
 };
 
-interface TaskSummary {
+/** What nobody should have to unfold. */
+const SEEN: ReadonlySet<string> = new Set(['验证结果', '未完成', '下一步建议', '后台还开着']);
+const NOTHING = /^(?:无|没有|暂无|全部完成|[-—/])?[。.]?$/;
+
+export interface TaskSummary {
   lead: string;
   rows: { label: string; value: string }[];
 }
@@ -70,6 +75,19 @@ export function parseTaskSummaryFields(text: string): TaskSummary {
     fence = openFence(line, fence);
   }
   return { lead: block(lead), rows: rows.map(({ label, lines }) => ({ label, value: block(lines) })) };
+}
+
+/** The rows that are seen at once, beginning with what the calls themselves have left undone, and those behind a press. */
+export function splitRows(
+  rows: TaskSummary['rows'],
+  undone: readonly string[],
+): Record<'seen' | 'folded', TaskSummary['rows']> {
+  const told = rows.filter(({ label, value }) => !(SEEN.has(label) && NOTHING.test(value)));
+  const left = undone.map((what) => `- ${what}`).join('\n');
+  return {
+    seen: [...(left ? [{ label: '没有做成', value: left }] : []), ...told.filter(({ label }) => SEEN.has(label))],
+    folded: told.filter(({ label }) => !SEEN.has(label)),
+  };
 }
 
 /** What the card calls a line such as "**做了什么**：…"; undefined for others. */

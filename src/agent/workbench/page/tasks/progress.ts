@@ -67,14 +67,14 @@ function isStored({ message, turns }: Extract<AgentProgressEvent, { type: 'answe
 function answer(event: AgentProgressEvent, task: Task): void {
   if (event.type === 'turn_start') task.isResting = false;
   else if (event.type === 'complete') {
-    const { message, turns, elapsedMs, filesChanged } = event;
+    const { message, turns, elapsedMs, filesChanged, work } = event;
     task.isComplete = true;
     if (!message?.trim() || task.hasReply) return;
-    storeReply(task, message, { turns, elapsedMs, filesChanged });
+    storeReply(task, message, { turns, elapsedMs, filesChanged, work });
     tasks.finish(task);
   } else if (event.type === 'answer') {
     if (isStored(event, task)) return;
-    storeAnswer(task, event.message, { turns: event.turns });
+    storeAnswer(task, event.message, { turns: event.turns, work: event.work });
     tasks.rest(task);
   } else if (event.type === 'auto_compress') say(task, event.message || '上下文已自动压缩');
   else if (event.type === 'notice') say(task, event.message);

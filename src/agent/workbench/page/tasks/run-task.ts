@@ -63,9 +63,9 @@ async function repeated(task: Task, first: AgentRunRequest): Promise<AgentRunReq
 
 /** For a task that nobody has stopped. */
 export async function endTask(task: Task, { success, result, error, ...more }: Outcome): Promise<void> {
-  const { turns, elapsedTime, filesChanged } = more;
+  const { turns, elapsedTime, filesChanged, work } = more;
   const isDone = success || task.isComplete;
-  if (isDone && !task.hasReply) storeReply(task, result ?? '', { turns, elapsedTime, filesChanged });
+  if (isDone && !task.hasReply) storeReply(task, result ?? '', { turns, elapsedTime, filesChanged, work });
   if (!isDone) {
     storeWork(task);
     await lastTask.save(task);

@@ -4,9 +4,20 @@ import { bubbleOf, messageElement } from '../../../../shell/ui/page/conversation
 import { replyNodes } from '../../../../shell/ui/page/conversation/reply-nodes';
 import { StreamedText } from '../../../../shell/ui/page/conversation/streamed-text';
 import { blankDecoration } from '../../shared/decoration';
-import { changedFiles, changesText, parseTaskSummaryFields, splitTaskSummary, workedText } from '../../shared/reply';
+import {
+  changedFiles,
+  changesText,
+  parseTaskSummaryFields,
+  splitRows,
+  splitTaskSummary,
+  type TaskSummary,
+  workedText,
+} from '../../shared/reply';
 import { workspace } from '../workspace/workspace';
 import { linkFiles } from './file-links';
+
+type Meta = NonNullable<AgentHistoryMessage['meta']>;
+type Row = TaskSummary['rows'][number];
 
 /** A text is judged as a whole, with all that stands beside it. */
 const BLOCKS = 'p, li, td, th, h1, h2, h3, h4, h5, h6, blockquote, div';
@@ -58,36 +69,42 @@ export function typedReply(id: string, { content, meta = {} }: AgentHistoryMessa
   return message;
 }
 
-function frame(id: string, meta: NonNullable<AgentHistoryMessage['meta']>): HTMLElement {
+function frame(id: string, meta: Meta): HTMLElement {
   const message = messageElement('assistant', id);
   const worked = workedText(meta);
   if (worked) message.prepend(el('p', { class: 'agent-elapsed' }, worked));
   return message;
 }
 
-function finish(message: HTMLElement, summary: string | null, meta: NonNullable<AgentHistoryMessage['meta']>): void {
+function finish(message: HTMLElement, summary: string | null, meta: Meta): void {
   const hasAnswer = bubbleOf(message).textContent !== '';
   const asks = /[？?]$/.test(summary ?? '');
-  const card = doneCard(summary ?? '', !hasAnswer || asks, meta.filesChanged);
+  const { lead, rows } = parseTaskSummaryFields(summary ?? '');
+  const { seen, folded } = splitRows(rows, meta.work?.undone ?? []);
+  if (seen.length > 0) message.append(el('div', { class: 'agent-left' }, ...seen.map(rowElement)));
+  const card = doneCard(lead, folded, !hasAnswer || asks, meta);
   if (card) message.append(card);
   const changed = meta.filesChanged?.files?.map(({ path }) => path) ?? [];
   void linkFiles(message, { folder: meta.workspace ?? workspace.path, changed });
 }
 
 /** What was done, closed at first unless the user has to see it; its head says how many files were changed. */
-function doneCard(summary: string, open: boolean, changes?: FileChangeSummary): HTMLElement | null {
-  const hasChanges = !!changes && changes.count > 0;
-  const title = ['✓ ', el('b', {}, '任务完成'), hasChanges && changeLine(changes)];
-  if (!summary.trim()) return hasChanges || open ? el('div', { class: 'agent-done' }, el('p', {}, ...title)) : null;
-  const { lead, rows } = parseTaskSummaryFields(summary);
+function doneCard(lead: string, rows: readonly Row[], open: boolean, { work, filesChanged }: Meta): HTMLElement | null {
+  const isDone = work?.isDone !== false;
+  const hasChanges = !!filesChanged && filesChanged.count > 0;
+  const isShort = !lead && rows.length === 0;
+  const title = [...(isDone ? ['✓ ', el('b', {}, '任务完成')] : []), hasChanges && changeLine(filesChanged)];
+  const look = `agent-done${isDone ? '' : ' open-ended'}`;
+  if (isShort) return hasChanges || (open && isDone) ? el('div', { class: look }, el('p', {}, ...title)) : null;
   const body = el('div', { class: 'agent-done-body' });
   if (lead) body.append(el('div', { class: 'prose' }, calmNodes(lead)));
-  for (const { label, value } of rows)
-    body.append(
-      el('div', { class: 'agent-done-row' }, el('b', {}, label), el('div', { class: 'prose' }, calmNodes(value))),
-    );
-  return el('details', { class: 'agent-done', open }, el('summary', {}, ...title), body);
+  body.append(...rows.map(rowElement));
+  const head = isDone ? title : [el('b', {}, '小结'), ...title];
+  return el('details', { class: look, open }, el('summary', {}, ...head), body);
 }
+
+const rowElement = ({ label, value }: Row): HTMLElement =>
+  el('div', { class: 'agent-done-row' }, el('b', {}, label), el('div', { class: 'prose' }, calmNodes(value)));
 
 function changeLine(changes: FileChangeSummary): HTMLElement {
   const { added, deleted } = changes;

@@ -1,4 +1,4 @@
-import type { FileChangeSummary } from '../../../store/shared/records';
+import type { FileChangeSummary, WorkDone } from '../../../store/shared/records';
 import type { Risk, ToolCategory } from './agent';
 
 /** A file that is there already, and how it differs from what is to take its place. */
@@ -77,8 +77,15 @@ export type AgentProgressEvent = { taskId?: string; agentId?: string } & (
   | { type: 'confirm_timeout'; confirmId: string; toolName: string } // after 10 minutes; questions never expire
   | { type: 'confirm_withdrawn'; confirmId: string } // whoever asked has ended: take the card away
   | { type: 'error'; message: string; stack?: string; turn?: number; lastTool?: string }
-  | { type: 'answer'; message: string; turns: number } // the task goes on: sub-agents are still at work
-  | { type: 'complete'; message: string; turns: number; elapsedMs?: number; filesChanged?: FileChangeSummary }
+  | { type: 'answer'; message: string; turns: number; work?: WorkDone } // the task goes on: sub-agents are still at work
+  | {
+      type: 'complete';
+      message: string;
+      turns: number;
+      work?: WorkDone;
+      elapsedMs?: number;
+      filesChanged?: FileChangeSummary;
+    }
   // Exactly one for each run.
   | {
       type: 'stats';

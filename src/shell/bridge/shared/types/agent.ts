@@ -4,6 +4,7 @@ import type {
   FileChangeSummary,
   ModelEndpointConfig,
   SessionGrants,
+  WorkDone,
 } from '../../../store/shared/records';
 
 // agent/tasks: one run
@@ -44,6 +45,7 @@ export interface AgentRunResult {
   elapsedTime: number;
   summary?: string;
   filesChanged?: FileChangeSummary;
+  work?: WorkDone; // once there is an answer
   retried?: true; // the model's service was asked again and again in vain
 }
 export interface AgentConfirmAnswer {

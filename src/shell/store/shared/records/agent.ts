@@ -51,6 +51,7 @@ export interface AgentHistoryMessage {
     elapsedMs?: number;
     elapsedTime?: number;
     filesChanged?: FileChangeSummary;
+    work?: WorkDone; // absent in old entries
     summary?: { text: string; until: Ms }; // stands for the entries up to that one, when models are told of the conversation
     workspace?: string; // the folder of the reply's task; absent in old entries
   };
@@ -98,6 +99,11 @@ export interface FileChangeSummary {
   added: number;
   deleted: number; // files, lines, lines
   files: { path: string; added: number; deleted: number; movedFrom?: string }[]; // absolute paths, in order of first change
+}
+/** What the calls of a task have come to. */
+export interface WorkDone {
+  isDone: boolean;
+  undone: string[]; // in words for the user
 }
 export interface LastTaskState {
   prompt: string;
