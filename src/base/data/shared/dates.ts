@@ -66,6 +66,13 @@ export function monthDay(date: Date): string {
   return `${date.getMonth() + 1}月${date.getDate()}日`;
 }
 
+const NIGHT_ENDS = '04:00';
+
+/** The day whose evening still lasts: until four in the morning the one before. */
+export function eveningDay(now: Date = new Date()): string {
+  return localDateStr(localTimeStr(now) < NIGHT_ENDS ? addDays(now, -1) : now);
+}
+
 /** Whole days from one "YYYY-MM-DD" to another. */
 export function daysBetween(from: string, to: string): number {
   const noon = (day: string): number => Date.parse(`${day}T12:00:00Z`);

@@ -1,5 +1,5 @@
 import { attempt } from '../../../base/data/shared/attempt';
-import { localDateStr } from '../../../base/data/shared/dates';
+import { eveningDay } from '../../../base/data/shared/dates';
 import { LearningStreak } from '../../../life/growth/shared/learning-streak';
 import { modules } from '../../../shell/modules/page/modules';
 import { keep, keeping, whenKept } from '../../../shell/store/page/keep';
@@ -25,7 +25,7 @@ export function checkLearningStreak(): void {
 /** The first task or diary of a day makes it a learning day, which pays coins once. */
 function markLearningDay(): void {
   attempt('连续学习', () => {
-    const today = localDateStr();
+    const today = eveningDay();
     const isActive = LearningStreak.hasActivityToday(Store.load('tasks', []), Store.load('diaries', []), today);
     const { changed, state, rewardDays: days } = LearningStreak.advance(Store.load('learningStreak'), isActive, today);
     if (changed) void keep({ learningStreak: state }, () => days > 0 && void rewardDays(days));

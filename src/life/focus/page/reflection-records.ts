@@ -1,4 +1,4 @@
-import { localDateStr } from '../../../base/data/shared/dates';
+import { eveningDay } from '../../../base/data/shared/dates';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { cutText, withoutHalfSentence } from '../../../base/data/shared/text';
 import { bring } from '../../../shell/modules/page/later';
@@ -26,7 +26,7 @@ export function setReflectionAICallFn(call: AskModel): void {
   askModel = call;
 }
 
-export const getTodayDate = (): Day => localDateStr();
+export const getTodayDate = (): Day => eveningDay();
 
 export const pickDailyQuestions = (date?: Day): ReflectionQuestion[] => questionsOf(date || getTodayDate());
 

@@ -1,4 +1,4 @@
-import { localDateStr } from '../../../base/data/shared/dates';
+import { eveningDay } from '../../../base/data/shared/dates';
 import type { ChallengeInstance } from '../../../shell/store/shared/records';
 import type { ChallengeDefinition } from '../shared/challenge-definitions';
 import { getDayIndex, offsetDate } from '../shared/challenge-progress';
@@ -9,7 +9,7 @@ type DayState = 'done' | 'today' | '';
 
 /** The first `count` days of an instance. */
 export function dayStates(instance: ChallengeInstance, count: number): DayState[] {
-  const current = getDayIndex(instance, localDateStr());
+  const current = getDayIndex(instance, eveningDay());
   return Array.from({ length: count }, (_, place) => {
     if (place + 1 >= current) return place + 1 === current ? 'today' : '';
     return isDayAllCompleted(instance.id, offsetDate(instance.startDate, place)) ? 'done' : '';
@@ -24,7 +24,7 @@ export interface Today {
 }
 
 export function todayOf(instance: ChallengeInstance, { items }: ChallengeDefinition): Today {
-  const state = getDailyState(instance.id, localDateStr()) ?? {};
+  const state = getDailyState(instance.id, eveningDay()) ?? {};
   const done = items.filter(({ id }) => state[id]).map(({ id }) => id);
-  return { day: getDayIndex(instance, localDateStr()), done: new Set(done) };
+  return { day: getDayIndex(instance, eveningDay()), done: new Set(done) };
 }

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import { localDateStr } from '../../../base/data/shared/dates';
+import { eveningDay } from '../../../base/data/shared/dates';
 import { dayText, weekDay } from '../../../base/data/shared/day-names';
 import { errorMessage } from '../../../base/data/shared/objects';
 import type { ChallengeInstance } from '../../../shell/store/shared/records';
@@ -38,7 +38,7 @@ export function challengeDetail(shown: Shown): TemplateResult {
     <header class="challenge-title">
       <h1>${definition.name}</h1>
       <p class="page-note">
-        ${hasEnded(instance, definition, localDateStr()) ? endLine : dayLine} · 始于 ${dayText(instance.startDate)}
+        ${hasEnded(instance, definition, eveningDay()) ? endLine : dayLine} · 始于 ${dayText(instance.startDate)}
       </p>
     </header>
     <div class="card challenge-figures">
@@ -84,7 +84,7 @@ function checkIn(shown: Shown, { done }: Today): TemplateResult {
     record(shown, left, 'complete');
   };
   const all = html`<button class="btn btn-sm" type="button" @click=${completeAll}>全部完成</button>`;
-  const note = `${weekDay(localDateStr())} · ${done.size} / ${items.length}`;
+  const note = `${weekDay(eveningDay())} · ${done.size} / ${items.length}`;
   return section('今日打卡', note, html`<div class="list">${rows}</div>${left.length > 0 ? all : ''}`);
 }
 

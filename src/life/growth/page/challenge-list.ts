@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
-import { localDateStr } from '../../../base/data/shared/dates';
+import { eveningDay, localDateStr } from '../../../base/data/shared/dates';
 import { dayText } from '../../../base/data/shared/day-names';
 import { errorMessage } from '../../../base/data/shared/objects';
 import type { ChallengeInstance } from '../../../shell/store/shared/records';
@@ -91,7 +91,7 @@ function cardParts(definition: ChallengeDefinition, instance?: ChallengeInstance
     return {
       state: 'active',
       stamp: '进行中',
-      tag: `第 ${getDayIndex(instance, localDateStr())} / ${durationDays} 天`,
+      tag: `第 ${getDayIndex(instance, eveningDay())} / ${durationDays} 天`,
       body: html`<p>${description}</p>
         ${miniChain(instance, definition)}`,
       footer: html`最长连续 <b>${computeInstanceStats(instance.id).maxStreak}</b> 天`,
@@ -123,7 +123,7 @@ function cardParts(definition: ChallengeDefinition, instance?: ChallengeInstance
 }
 
 function miniChain(instance: ChallengeInstance, { durationDays }: ChallengeDefinition): TemplateResult {
-  const day = getDayIndex(instance, localDateStr());
+  const day = getDayIndex(instance, eveningDay());
   const cells = dayStates(instance, Math.min(durationDays, CHAIN_DAYS)).map(
     (state) => html`<i class="challenge-day ${state}"></i>`,
   );

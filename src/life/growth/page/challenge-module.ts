@@ -2,7 +2,7 @@ import { render } from 'lit-html';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { publish } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
-import { onNewDay } from '../../../shell/ui/page/new-day';
+import { onNightOver } from '../../../shell/ui/page/new-day';
 import { focusLater } from '../../../shell/ui/page/outside';
 import { parseHash, refreshPage, registerPage } from '../../../shell/ui/page/pages';
 import { Router } from '../../../shell/ui/page/router';
@@ -26,7 +26,7 @@ function start(): void {
   bindProfileEditor();
   const refresh = (): void => void (parseHash().module === 'challenge' && refreshPage());
   for (const key of SHOWN_KEYS) Store.on(key, refresh);
-  onNewDay(refresh);
+  onNightOver(refresh);
 }
 
 function enter(instanceId?: string): void {

@@ -43,6 +43,23 @@ test('complete days make total and longest run, and unlock each achievement once
   expect(getAchievements()).toHaveLength(1);
 });
 
+test('what is begun or ticked in the night counts for the evening, and can be taken back', () => {
+  vi.setSystemTime(new Date('2026-03-02T00:30:00'));
+  const id = start();
+  expect(challenges.findInstance(id)!.startDate).toBe('2026-03-01');
+  const [item] = ITEMS;
+  challenges.recordItemEvent(id, item!, 'complete');
+  vi.setSystemTime(new Date('2026-03-02T21:00:00'));
+  challenges.recordItemEvent(id, item!, 'complete');
+  const earned = () =>
+    Store.load('lifeSimEvents', []).filter(({ valid, actionType }) => valid && actionType === 'challenge-checkin')
+      .length;
+  const both = earned();
+  challenges.recordItemEvent(id, item!, 'uncomplete', 'manual', '2026-03-01');
+  expect(earned()).toBe(both / 2);
+  expect(challenges.getDailyState(id, '2026-03-02')).toEqual({ [item!]: true });
+});
+
 test('a seal that two devices have unlocked is one, and comes off', () => {
   const unlock = { definitionId: 'self-drive-7-total', instanceId: '', unlockedAt: '', equipped: true };
   const [here, there] = [
@@ -106,7 +123,7 @@ test('after its last day a challenge has ended, with what was reached, until it 
   finishDay(id, '2026-04-20');
   vi.setSystemTime(new Date('2026-04-19T23:59:00'));
   expect(challenges.getActiveInstances()).toHaveLength(1);
-  vi.setSystemTime(new Date('2026-04-20T00:00:00'));
+  vi.setSystemTime(new Date('2026-04-20T04:00:00'));
   expect([challenges.getActiveInstances(), challenges.getActiveInstance()]).toEqual([[], null]);
   expect(challenges.findInstance(id)!.status).toBe('active');
   expect(challenges.computeInstanceStats(id).totalDays).toBe(1);

@@ -1,4 +1,4 @@
-import { localDateStr } from '../../../base/data/shared/dates';
+import { eveningDay } from '../../../base/data/shared/dates';
 import { discard } from '../../../shell/recycle/page/trash';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
@@ -30,7 +30,7 @@ export const findInstance = (id: string): ChallengeInstance | null =>
 
 /** Still on its way. */
 export const isRunning = (instance: ChallengeInstance): boolean =>
-  instance.status === 'active' && !hasEnded(instance, getChallengeDef(instance.definitionId), localDateStr());
+  instance.status === 'active' && !hasEnded(instance, getChallengeDef(instance.definitionId), eveningDay());
 
 export const getActiveInstances = (): ChallengeInstance[] => getInstances().filter(isRunning);
 
@@ -52,7 +52,7 @@ export function startChallenge(definitionId: string): ChallengeInstance {
     id: generateId(),
     definitionId,
     status: 'active',
-    startDate: localDateStr(),
+    startDate: eveningDay(),
     completedAt: null,
     version: SCHEMA_VERSION,
   };
@@ -94,7 +94,7 @@ export function resetInstance(id: string): ChallengeInstance {
   void discard([{ type: 'challengeReset', item, label: '挑战 的重置前进度' }], {
     challengeEvents: getEvents().filter((event) => !isOwn(event)),
     challengeProgress: others,
-    challengeInstances: withChange(id, { startDate: localDateStr(), completedAt: null }),
+    challengeInstances: withChange(id, { startDate: eveningDay(), completedAt: null }),
   });
   if (!getActiveInstance()) saveActiveInstanceId(id);
   return findInstance(id)!;
@@ -123,7 +123,7 @@ export function recordItemEvent(
   itemId: string,
   action: 'complete' | 'uncomplete',
   actor: 'manual' | 'ai' = 'manual',
-  date: Day = localDateStr(),
+  date: Day = eveningDay(),
 ): ChallengeEvent {
   const eventType = action === 'complete' ? 'item_complete' : 'item_uncomplete';
   const event = newEvent({ instanceId, itemId, date, eventType, actor });
@@ -182,7 +182,7 @@ export function checkAchievements(instanceId: string): AchievementUnlock[] {
   );
   const fresh = earned.map(({ id }) => newUnlock(id, instanceId));
   const events = earned.map(({ id: achievementId }, index) => {
-    const details = { instanceId, achievementId, date: localDateStr() };
+    const details = { instanceId, achievementId, date: eveningDay() };
     return {
       ...newEvent({ ...details, eventType: 'achievement_unlocked', actor: 'system' }),
       seq: getNextSeq() + index,

@@ -1,4 +1,4 @@
-import { localDateStr } from '../../../base/data/shared/dates';
+import { eveningDay } from '../../../base/data/shared/dates';
 import { registerLater } from '../../../shell/modules/page/later';
 import { publish } from '../../../shell/modules/page/modules';
 import { registerWayBack, whenRestored } from '../../../shell/recycle/page/trash';
@@ -14,7 +14,7 @@ import { LifeSim } from './life-sim';
 import { restoredChallenge } from './restore-challenge';
 
 export const ChallengeDefinitions = { CHALLENGE_DEFS, ACHIEVEMENT_DEFS, getChallengeDef, getAchievementDef };
-export const ChallengeStore = { ...records, ...store, ...achievements, getTodayString: () => localDateStr() };
+export const ChallengeStore = { ...records, ...store, ...achievements, getTodayString: () => eveningDay() };
 
 export function registerGrowth(): void {
   publish('LifeSim', LifeSim);

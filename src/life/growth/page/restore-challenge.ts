@@ -1,4 +1,4 @@
-import { localDateStr } from '../../../base/data/shared/dates';
+import { eveningDay } from '../../../base/data/shared/dates';
 import type { Changes } from '../../../shell/store/page/keep';
 import type { ChallengeInstance, TrashEntry } from '../../../shell/store/shared/records';
 import { getChallengeDef } from '../shared/challenge-definitions';
@@ -15,7 +15,7 @@ export function restoredChallenge(snapshot: Snapshot): Changes | null {
   const { instanceId, instance, events } = snapshot;
   if (!instanceId) return null;
   const definition = getChallengeDef(instance?.definitionId ?? '');
-  const isPast = definition !== null && hasEnded(instance, definition, localDateStr());
+  const isPast = definition !== null && hasEnded(instance, definition, eveningDay());
   return isPast && getInstances().some(({ id }) => id === instanceId)
     ? besideTheNext({ ...snapshot, events: events ?? [] })
     : inPlaceOfTheNext(snapshot);

@@ -1,4 +1,4 @@
-import { addDays, localDateStr } from '../../../base/data/shared/dates';
+import { addDays, isDay, localDateStr } from '../../../base/data/shared/dates';
 import { type Random, randomText } from '../../../base/data/shared/ids';
 import { ownValue } from '../../../base/data/shared/objects';
 import type { Attr, Day, GrowthEvent } from '../../../shell/store/shared/records';
@@ -24,8 +24,13 @@ export interface Report {
 
 const BONUS_MARK = ':bonus';
 
-export function eventDay(event: GrowthEvent): Day {
-  return localDateStr(new Date(event.timestamp));
+type Happening = Pick<GrowthEvent, 'actionType' | 'timestamp' | 'metadata'>;
+
+/** Check-ins of the night count for the evening. */
+export function eventDay({ actionType, timestamp, metadata }: Happening): Day {
+  return actionType === 'challenge-checkin' && isDay(metadata?.date)
+    ? metadata.date
+    : localDateStr(new Date(timestamp));
 }
 
 /** The valid events of the last `days` local days, today included. Comparing the ISO texts spares reading every date of a long log. */
@@ -125,7 +130,9 @@ export function giveBack(growth: Growth, action: ActionType, sourceId: string, m
 /** A second report of one behaviour on one day replaces the first, and draws its bonus anew. */
 export function report(growth: Growth, behaviour: Report, moment: Moment): { growth: Growth; written: GrowthEvent[] } {
   const rule = ACTION_RULES[behaviour.action];
-  const before = withdraw(growth, behaviour.action, behaviour.sourceId, localDateStr(moment.now));
+  const { action: actionType, sourceId, metadata } = behaviour;
+  const day = eventDay({ actionType, metadata, timestamp: moment.now.toISOString() });
+  const before = withdraw(growth, actionType, sourceId, day);
   if (countOf(before.events, behaviour.action, moment.now) >= rule.dailyCap) return { growth: before, written: [] };
   const written = Object.entries(rule.attrs).map((gain) => newEvent(behaviour, gain, moment));
   const bonus = bonusEvent(rule, behaviour, moment);

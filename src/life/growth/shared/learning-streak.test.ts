@@ -53,8 +53,8 @@ test('a task finished today or a diary of the user for today makes a learning da
   const diary = (id: string) => [{ id, date: today }] as DiaryRecord[];
   const active = (tasks: TaskRecord[], diaries: DiaryRecord[] = []) =>
     LearningStreak.hasActivityToday(tasks, diaries, today);
-  expect(active(task('2025-03-10T00:05:00+08:00'))).toBe(true);
-  expect(active(task('2025-03-09T23:55:00+08:00'))).toBe(false);
+  expect(active(task('2025-03-11T00:05:00+08:00'))).toBe(true);
+  expect(active(task('2025-03-10T00:05:00+08:00'))).toBe(false);
   expect(active([], diary('diary_1'))).toBe(true);
   expect(active([], diary('petdiary_1'))).toBe(false);
 });

@@ -1,4 +1,4 @@
-import { addDays, daysBetween, localDateStr, parseDay, tsToLocalDate } from '../../../base/data/shared/dates';
+import { addDays, daysBetween, eveningDay, localDateStr, parseDay } from '../../../base/data/shared/dates';
 import type { Day, DiaryRecord, LearningStreakState, TaskRecord } from '../../../shell/store/shared/records';
 import { isPetDiary } from '../../memo/shared/diaries';
 
@@ -31,10 +31,10 @@ function prevDateStr(day: Day): Day | null {
   return date && localDateStr(addDays(date, -1));
 }
 
-/** Nobody checks in by hand: a day counts when a task was finished or a diary of the user is dated on it. */
+/** Nobody checks in by hand: a day counts when a task was finished on it, up to the end of its night, or a diary of the user is dated on it. */
 function hasActivityToday(tasks: TaskRecord[], diaries: DiaryRecord[], today: Day): boolean {
   const finishedToday = ({ completed, completedAt }: TaskRecord): boolean =>
-    completed && Number.isFinite(completedAt) && completedAt! > 0 && tsToLocalDate(completedAt!) === today;
+    completed && Number.isFinite(completedAt) && completedAt! > 0 && eveningDay(new Date(completedAt!)) === today;
   return tasks.some(finishedToday) || diaries.some((diary) => diary.date === today && !isPetDiary(diary));
 }
 

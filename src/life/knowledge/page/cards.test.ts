@@ -1,6 +1,7 @@
 import '../../../shell/store/page/test-disk';
 
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { DAY_MS } from '../../../base/data/shared/dates';
 import { restoreFromTrash } from '../../../shell/recycle/page/trash';
 import { Store } from '../../../shell/store/page/store';
 import { disk } from '../../../shell/store/page/test-disk';
@@ -41,7 +42,7 @@ test('a new card stands first, a deleted one lies whole in the recycle bin', asy
   expect(loadCards().map(({ title }) => title)).toEqual(['丙', '乙', '甲']);
 });
 
-test('an explanation lasts while its beginning is among the newest twenty messages', () => {
+test('an explanation lasts while its beginning is among the newest twenty messages, and ends with its day', () => {
   const say = (...texts: string[]) =>
     Store.save(
       'aiChatHistory',
@@ -56,5 +57,9 @@ test('an explanation lasts while its beginning is among the newest twenty messag
   expect(activeMessage()).toBe('');
   say('[费曼模式]');
   expect(activeMessage()).toBe('');
+  beginExercise('a', '[费曼模式]');
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + DAY_MS });
+  expect(activeMessage()).toBe('');
+  vi.useRealTimers();
   endExercise();
 });

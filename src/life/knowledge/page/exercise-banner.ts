@@ -1,5 +1,6 @@
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { Store } from '../../../shell/store/page/store';
+import { onNightOver } from '../../../shell/ui/page/new-day';
 import { findCardById } from './cards';
 import { activeExercise, endExercise } from './exercise';
 
@@ -9,7 +10,9 @@ export function bindExerciseBanner(): void {
   Store.on('knowledgeCards', show);
   // It ends with a conversation that is cleared.
   Store.on('aiChatHistory', activeExercise);
+  onNightOver(activeExercise);
   onClick('feynman-exit', endExercise);
+  activeExercise();
   show();
 }
 

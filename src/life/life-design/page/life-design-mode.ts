@@ -1,6 +1,6 @@
 import { onClick } from '../../../base/dom/page/elements';
 import { publish } from '../../../shell/modules/page/modules';
-import { onNewDay } from '../../../shell/ui/page/new-day';
+import { onNightOver } from '../../../shell/ui/page/new-day';
 import { openArchive } from './blueprint-archive';
 import { enterLifeDesign, exitLifeDesign, handleLifeDesignInput, ldSidebarClick, ldStartNewRound } from './design-mode';
 import { entryMenu } from './entry-menu';
@@ -33,7 +33,7 @@ export function registerLifeDesignMode(): void {
     startNewRound: ldStartNewRound,
   });
   endOldReflection();
-  onNewDay(endOldReflection);
+  onNightOver(endOldReflection);
   onClick('reflection-exit', leaveDailyReflection);
   onClick('ld-banner-exit', () => exitLifeDesign(true));
   for (const [id, act] of Object.entries(MENU))

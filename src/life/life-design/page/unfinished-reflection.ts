@@ -1,4 +1,4 @@
-import { localDateStr } from '../../../base/data/shared/dates';
+import { eveningDay } from '../../../base/data/shared/dates';
 import { randomText } from '../../../base/data/shared/ids';
 import { modules } from '../../../shell/modules/page/modules';
 import { whenKept } from '../../../shell/store/page/keep';
@@ -6,9 +6,6 @@ import { Store } from '../../../shell/store/page/store';
 import type { Day, ReflectionAnswer, UnfinishedReflection } from '../../../shell/store/shared/records';
 import { questionsOf } from '../../focus/shared/daily-questions';
 import { modes } from './modes';
-
-/** Whoever answers late in the evening may take so long for one more. */
-const LINGERS_MS = 3_600_000;
 
 export const newReflection = (date: Day, answers: readonly ReflectionAnswer[]) => ({
   id: `reflection_${Date.now()}_${randomText(5)}`,
@@ -56,8 +53,8 @@ function becomePage({ date, answers, at }: UnfinishedReflection): void {
   void whenKept(['dailyReflections'], () => stored()?.at === at && forgetUnfinished());
 }
 
-/** The questions of a day end with it: the next morning nobody's greeting is an answer. */
-const isOver = ({ date, at }: UnfinishedReflection): boolean => date !== localDateStr() && Date.now() - at > LINGERS_MS;
+/** The questions of a day end with its night: the next morning nobody's greeting is an answer. */
+const isOver = ({ date }: UnfinishedReflection): boolean => date !== eveningDay();
 
 /** What was answered becomes that day's page. Says whether anybody was still being asked. */
 export function closeOldReflection(): boolean {

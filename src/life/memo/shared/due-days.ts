@@ -1,6 +1,7 @@
 import {
   addDays,
   daysBetween,
+  eveningDay,
   isDay,
   localDateStr,
   localTimeStr,
@@ -71,9 +72,6 @@ function roundAfter(from: Day, repeat: RepeatRule, earliest: Day): Day | null {
   }
 }
 
-/** Whoever ticks what was due yesterday while the night still lasts has done it then. */
-const NIGHT_ENDS = '04:00';
-
 /**
  * The day that a finished task leaves behind: nobody catches up with what a pause has left out, and what is done early
  * isn't asked for again. What repeats by days is done for today, too, once its time has come. Without a readable due day
@@ -84,7 +82,8 @@ export function dayLeftBy({ dueDate, time, repeat, completedAt }: TaskRecord): D
   const tick = new Date(completedAt);
   const clock = localTimeStr(tick);
   const due = isDay(dueDate) ? dueDate : localDateStr(tick);
-  const isYesterdays = clock < NIGHT_ENDS && due < localDateStr(tick);
+  // Whoever ticks what was due yesterday while the night still lasts has done it then.
+  const isYesterdays = eveningDay(tick) < localDateStr(tick) && due < localDateStr(tick);
   const isForToday = repeat.type === 'daily' && (time || '') <= clock && !isYesterdays;
   return roundAfter(due, repeat, localDateStr(isForToday ? addDays(tick, 1) : tick));
 }

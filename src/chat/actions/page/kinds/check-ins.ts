@@ -1,4 +1,4 @@
-import { localDateStr } from '../../../../base/data/shared/dates';
+import { eveningDay, localDateStr } from '../../../../base/data/shared/dates';
 import { isRecord } from '../../../../base/data/shared/objects';
 import { MOOD_KEYS, moodName, moodOfDay, normalizeMood } from '../../../../life/calendar/shared/moods';
 import { followUp, modules } from '../../../../shell/modules/page/modules';
@@ -64,8 +64,8 @@ function challengeItems({ date, tasks }: ChatAction, now: Date) {
   const challenge = modules.ChallengeStore?.getActiveInstance();
   const definition = challenge && modules.ChallengeDefinitions?.getChallengeDef(challenge.definitionId);
   if (!definition) throw new Refusal('没有正在进行的挑战');
-  const today = localDateStr();
-  if (dayOf(date, now) !== today) throw new Refusal('挑战只能打今天的卡');
+  const today = eveningDay(now);
+  if (![today, localDateStr(now)].includes(dayOf(date, now))) throw new Refusal('挑战只能打今天的卡');
   if (!Array.isArray(tasks) || tasks.length === 0 || tasks.length > MAX_ITEMS)
     throw new Refusal(`一次能打 1 到 ${MAX_ITEMS} 项`);
   const named = tasks.map((task) => {
@@ -82,7 +82,7 @@ function challengeItems({ date, tasks }: ChatAction, now: Date) {
     ...named.filter(({ item }) => !item).map(({ word }) => `挑战里没有「${word}」`),
     ...meant.filter(({ id }) => done[id]).map(({ name }) => `「${name}」今天已经打过卡了`),
   ];
-  return { challenge, items, leftOut };
+  return { challenge, items, today, leftOut };
 }
 
 export const checkInKinds = {
@@ -104,12 +104,13 @@ export const checkInKinds = {
     fields:
       'date（只能是今天）、tasks（如 [{"taskId":"…","taskName":"…"}]，照抄【挑战与成就】里的任务清单，不要编）。用户说今天已经做完了某一项才用；计划、打算、明天、昨天都不算，来问建议（练什么、怎么练）也不算；一次最多 5 项',
     plan(action, now) {
-      const { challenge, items, leftOut } = challengeItems(action, now);
+      const { challenge, items, today, leftOut } = challengeItems(action, now);
       return {
         line: `今天挑战打卡 · ${items.map(({ name }) => `「${name}」`).join('、')}`,
         leftOut,
         act() {
-          for (const { id } of items) modules.ChallengeStore!.recordItemEvent(challenge.id, id, 'complete', 'ai');
+          for (const { id } of items)
+            modules.ChallengeStore!.recordItemEvent(challenge.id, id, 'complete', 'ai', today);
           modules.ChallengeStore!.checkAchievements(challenge.id);
           followUp(() => modules.ChallengeModule?.renderDetail(challenge.id));
         },

@@ -174,6 +174,7 @@ export interface ExplainedCard {
   cardId: string; // "": none
   message: string; // the one that began it
   isSent: boolean;
+  date?: Day; // with whose night it ends
 }
 export interface UnfinishedReflection {
   date: Day;

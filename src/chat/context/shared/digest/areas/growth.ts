@@ -1,4 +1,4 @@
-import { localDateStr } from '../../../../../base/data/shared/dates';
+import { eveningDay, localDateStr } from '../../../../../base/data/shared/dates';
 import { ownValue } from '../../../../../base/data/shared/objects';
 import { getAchievementDef } from '../../../../../life/growth/shared/achievement-definitions';
 import type { ActionType } from '../../../../../life/growth/shared/action-rules';
@@ -38,12 +38,12 @@ function achievements(records: UserRecords, isOfLifeSim: boolean): string {
 
 /** The challenge that is underway, and what was ticked on its days. */
 function underway(records: UserRecords) {
-  const { read, today } = records;
+  const { read } = records;
   const running = records
     .list('challengeInstances')
     .find(({ id, status }) => status === 'active' && id === read('challengeActiveInstanceId'));
   const definition = getChallengeDef(running?.definitionId ?? '');
-  if (!running || !definition || hasEnded(running, definition, today)) return null;
+  if (!running || !definition || hasEnded(running, definition, eveningDay(records.now))) return null;
   return { running, definition, days: read('challengeProgress')?.[running.id] ?? {} };
 }
 
@@ -65,7 +65,7 @@ export const challenge: Area = {
 
   /** The item ids and names of this list are what a challenge check-in by the model has to quote. */
   now(records) {
-    const { today } = records;
+    const today = eveningDay(records.now);
     const found = underway(records);
     const unlocked = achievements(records, false);
     if (!found) return [earlierChallenges(records), unlocked];
