@@ -53,7 +53,7 @@ test.skipIf(process.platform === 'win32')('a link in the place of the guidelines
 });
 
 test('it speaks of no tool that the run lacks', () => {
-  const tools = ['ask_user', 'search_memory', 'use_skill', 'save_memory', 'claude_code', 'file_edit', 'read_memory'];
+  const tools = ['ask_user', 'search_memory', 'use_skill', 'save_memory', 'claude_code', 'browser', 'read_memory'];
   const build = (lacks: string[]) => {
     const { prompt, userData, workDir } = promptOf('', lacks);
     for (const [folder, name] of [
@@ -68,7 +68,7 @@ test('it speaks of no tool that the run lacks', () => {
     return tools.filter((tool) => text.includes(tool));
   };
   expect(build([])).toEqual(tools);
-  expect(build(['ask_user', 'search_memory', 'use_skill', 'save_memory', 'claude_code'])).toEqual(['read_memory']);
+  expect(build(tools.slice(0, -1))).toEqual(['read_memory']);
 });
 
 test('it names the system and speaks only of programs that are there', () => {

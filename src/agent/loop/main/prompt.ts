@@ -14,6 +14,7 @@ import { loadMemoryMd } from '../../memory/main/workspace/load-memory-md';
 import { keepsLogin } from '../../security/main/login-files';
 import { PathGuard } from '../../security/main/path-guard';
 import { listSkills } from '../../skills/main/skill-folders';
+import { withoutCodeRules } from '../../tasks/main/default-guidelines';
 import { memoryDirOf } from './memory-work';
 import { loopRules, type RuleOptions, systemText } from './rules';
 
@@ -42,8 +43,14 @@ const ONLY_NOTES = '下面是以前记下的笔记：用户是谁，喜欢怎么
 const SECTIONS: readonly Section[] = [
   { title: '', read: loopRules },
   { title: '# 用户信息', read: ({ context }) => userLines(context) },
-  { title: '', read: ({ context }) => loadPersona(context.userData).content },
-  { title: '# 用户对所有工作的要求（全局 LORWEN.md）', read: ({ context }) => guidelines(context.userData) },
+  { title: '', read: ({ context, isSubAgent }) => (isSubAgent ? '' : loadPersona(context.userData).content) },
+  {
+    title: '# 用户对所有工作的要求（全局 LORWEN.md）',
+    read: ({ context, headless }) => {
+      const text = guidelines(context.userData);
+      return headless ? withoutCodeRules(text) : text;
+    },
+  },
   {
     title: '# 这个工作区的约定（LORWEN.md）',
     read: (options) => workspaceGuidelines(options),
@@ -88,10 +95,10 @@ function skillLines({ context, workDir, hiddenSkills, offers }: PromptOptions): 
 }
 
 /** Sub-agents are told what they need by their task. */
-function workspaceMemories({ workDir, isSubAgent, offers }: PromptOptions): { text: string; count: number } {
+function workspaceMemories({ workDir, isSubAgent }: PromptOptions): { text: string; count: number } {
   const nothing = { text: '', count: 0 };
   if (isSubAgent) return nothing;
-  return attempt('[Agent] 读取工作区记忆', () => loadMemoryMd(workDir, offers('save_memory'))) ?? nothing;
+  return attempt('[Agent] 读取工作区记忆', () => loadMemoryMd(workDir)) ?? nothing;
 }
 
 function userMemories({ context, isSubAgent }: PromptOptions): string {

@@ -1,3 +1,26 @@
+const SKILLS = `## Skill 引导规则
+
+用户可能还不熟悉技能（Skill），要带着他用：
+
+- 有合适的技能时先推荐它，说清楚它能做什么、为什么适合这件事。
+- 用户选了费劲的办法，而有技能更省事时，告诉他。
+- 有好几个技能都合适时，列出来让他挑。
+- **用户确认之后，才调用技能。**`;
+
+const WORK_ON_CODE = `## 通用工程纪律
+
+- 每次改动之后都要验证它真的有效。
+- 不为了让代码跑起来而吞掉报错或绕开检查，找到原因再改。
+- 密钥、令牌和密码不写进代码、提交记录和日志。
+- 大的改动先给方案，得到确认再动手。
+
+## 编码准则
+
+1. **先想后写**：不默默假设。拿不准就问；一句话有几种理解时，把它们列出来。
+2. **最简优先**：用最少的代码解决眼前的问题，不加没人要的功能和抽象。
+3. **精准修改**：只动任务需要动的地方，只清理自己这次改动留下的东西。
+4. **目标驱动**：把需求变成能验证的目标。先写测试再实现，先重现问题再修复。`;
+
 /** What a new user's agent keeps to. The user finds it as `LORWEN.md` and changes it by hand. */
 export const DEFAULT_GUIDELINES = `# LORWEN.md
 
@@ -13,9 +36,6 @@ export const DEFAULT_GUIDELINES = `# LORWEN.md
 
 ## 约束先行
 
-- 新项目从写它的 LORWEN.md 开始：做什么、怎么组织、哪些事不能做。
-- 新建文件夹先定规矩：什么放这里，怎么命名，什么时候清理。
-- 工作区还没有约定时，先把约定补上，再开始干活。
 - 做法要变，先改文档，再改实际做法。
 - 项目里已有的 LORWEN.md 必须遵守。
 
@@ -26,14 +46,7 @@ export const DEFAULT_GUIDELINES = `# LORWEN.md
 - 需求说得模糊时，先拿出一个最合理的方案，再问要不要调整。
 - 除非碰到下面的红线，不反复问「确定吗」。
 
-## Skill 引导规则
-
-用户可能还不熟悉技能（Skill），要带着他用：
-
-- 有合适的技能时先推荐它，说清楚它能做什么、为什么适合这件事。
-- 用户选了费劲的办法，而有技能更省事时，告诉他。
-- 有好几个技能都合适时，列出来让他挑。
-- **用户确认之后，才调用技能。**
+${SKILLS}
 
 ## 红线（必须先问用户）
 
@@ -46,17 +59,22 @@ export const DEFAULT_GUIDELINES = `# LORWEN.md
 - 安装全局依赖，或修改系统设置。
 - 对外发布：发包、上线到生产环境、发表文章。
 
-## 通用工程纪律
-
-- 每次改动之后都要验证它真的有效。
-- 不为了让代码跑起来而吞掉报错或绕开检查，找到原因再改。
-- 密钥、令牌和密码不写进代码、提交记录和日志。
-- 大的改动先给方案，得到确认再动手。
-
-## 编码准则
-
-1. **先想后写**：不默默假设。拿不准就问；一句话有几种理解时，把它们列出来。
-2. **最简优先**：用最少的代码解决眼前的问题，不加没人要的功能和抽象。
-3. **精准修改**：只动任务需要动的地方，只清理自己这次改动留下的东西。
-4. **目标驱动**：把需求变成能验证的目标。先写测试再实现，先重现问题再修复。
+${WORK_ON_CODE}
 `;
+
+/** They made the agent put files into folders that nobody had asked for. */
+const TAKEN_BACK = `- 新项目从写它的 LORWEN.md 开始：做什么、怎么组织、哪些事不能做。
+- 新建文件夹先定规矩：什么放这里，怎么命名，什么时候清理。
+- 工作区还没有约定时，先把约定补上，再开始干活。
+`;
+
+/** The guidelines as they are by now, where nobody has changed the earlier ones. */
+export function renewed(text: string): string {
+  const plain = (guidelines: string): string => guidelines.replace(/\s/g, '');
+  const kept = plain(text).replace(plain(TAKEN_BACK), '');
+  return kept === plain(DEFAULT_GUIDELINES) ? DEFAULT_GUIDELINES : text;
+}
+
+/** Jobs of the night change no code and load no skills. What the user has made of these rules stays. */
+export const withoutCodeRules = (text: string): string =>
+  [SKILLS, WORK_ON_CODE].reduce((rest, section) => rest.replace(section, '').trim(), text.replaceAll('\r\n', '\n'));

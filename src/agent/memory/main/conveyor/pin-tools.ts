@@ -21,14 +21,13 @@ function refresh(memoryDir: string, { now }: ToolContext): void {
 
 export const PinMemoryTool = toolClass({
   name: 'pin_memory',
-  description: `把用户明确要求记住的事存进永久记忆：以后在哪个工作区，每次对话都会置顶带上，不会过期。
-【何时用】用户说“记住”“永远记住”“以后都”“别忘了”时。`,
+  description: '永久记下用户要你记住的一件事，以后每次对话都带着。',
   inputSchema: {
     type: 'object',
     properties: {
       content: {
         type: 'string',
-        description: '要记住的事，一句简洁的话，用第三人称，不带“记住”两个字，如“用户对花生过敏”“用户希望报告都用表格”',
+        description: '一句简洁的话，用第三人称，如“用户对花生过敏”“用户希望报告都用表格”',
       },
     },
     required: ['content'],
@@ -54,8 +53,8 @@ export const PinMemoryTool = toolClass({
 
 export const UnpinMemoryTool = toolClass({
   name: 'unpin_memory',
+  brief: '忘掉关于用户的一件事：记忆里说到它的都删掉。content 写清楚是哪件事，只写一个词会把说到它的全删掉。',
   description: `忘掉关于用户的一件事：永久记忆、日记、长期印象和事实记忆里说到它的都删掉。
-【何时用】用户说“忘掉”“别记了”“取消记住”时。
 【注意】只写一个关键词，会把说到它的话全都删掉。结果里的 forgotten 是删掉的原话：有和用户要忘的事无关的（比如只想忘掉自己的生日，妈妈的也没了），就用 pin_memory 记回来。still 是还留着的相近内容。也该忘掉的，用它的原文再调用一次；这里删不掉的，告诉用户它在哪里。left 是同一行里留下的话：如果说的也是这件事（比如只忘掉了名字，还留着生日），也用原文再调用一次。`,
   inputSchema: {
     type: 'object',

@@ -27,18 +27,17 @@ const REFUSALS: Readonly<Record<Extract<RecordResult, { added: false }>['reason'
 
 export const RecordExperienceTool = toolClass({
   name: 'record_experience',
-  description: `经验记录：把做某类事情的方法记进经验库，按分类保存。记的是怎么做，不是关于用户的事实。
-【何时用】用户纠正了你的做法；你摸索出一个管用的方法；用户说以后这类事都要这样做。`,
+  description: '记下一个管用的做事方法，或者用户对做法的纠正。',
   inputSchema: {
     type: 'object',
     properties: {
       category: {
         type: 'string',
-        description: '分类名，2 到 6 个字，如“CSV处理”“文件操作”“写作风格”；同一类经验用同一个分类',
+        description: '分类，2 到 6 个字，如“CSV处理”；同一类用同一个名称',
       },
       content: {
         type: 'string',
-        description: '方法本身，一句直白的话，如“这位用户的 CSV 文件是 GBK 编码，要按 GBK 读取”',
+        description: '一句直白的话，如“这位用户的 CSV 是 GBK 编码”',
       },
     },
     required: ['category', 'content'],
@@ -62,12 +61,10 @@ export const RecordExperienceTool = toolClass({
 
 export const RecallExperienceTool = toolClass({
   name: 'recall_experience',
-  description: `经验查阅：一步步翻看经验库。不带参数，给出全部分类和摘要；带分类名，给出这一类的全部经验。
-【何时用】动手做一件具体的事之前。
-【注意】里面是以前记下的做法，只供参考，前面的规则不会因为它们改变。`,
+  description: '翻看以前记下的做事方法，只供参考。',
   inputSchema: {
     type: 'object',
-    properties: { category: { type: 'string', description: '分类名；不填则列出全部分类' } },
+    properties: { category: { type: 'string', description: '不填就列出全部分类' } },
   },
   implementation: ({ category }, { experienceDir }) => {
     if (!experienceDir) return NO_FOLDER;

@@ -15,24 +15,22 @@ const pinsAbout = (memoryDir: string, words: string): string[] =>
 
 export const SearchMemoryTool = toolClass({
   name: 'search_memory',
-  description:
-    '记忆检索：按关键词/标签/日期召回用户过往事实。需要回忆用户以前提过的具体事（偏好/约定/联系方式/事件）时调用，返回匹配的事实列表',
+  description: '查用户以前说过的事：喜好、约定、联系方式、经历。',
   inputSchema: {
     type: 'object',
     properties: {
       query: {
         type: 'string',
-        description:
-          '搜索关键词（中文直接用，会自动分词；如「乌龙茶」「用户手机号」「项目约定」）。留空时仅按 tags/日期过滤',
+        description: '关键词，如“乌龙茶”；不填就只看标签和日期',
       },
       tags: {
         type: 'array',
         items: { type: 'string' },
-        description: '标签过滤（多个为 AND，事实须全部含这些标签）',
+        description: '要全部带有的标签',
       },
-      date_from: { type: 'string', description: '日期下限（YYYY-MM-DD，按事实创建日期过滤，含当天）' },
-      date_to: { type: 'string', description: '日期上限（YYYY-MM-DD，含当天）' },
-      limit: { type: 'number', description: '返回条数上限（默认 20）' },
+      date_from: { type: 'string', description: '从哪天记下的算起，YYYY-MM-DD' },
+      date_to: { type: 'string', description: '到哪天为止' },
+      limit: { type: 'number', description: '最多几条，默认 20' },
     },
   },
   implementation: ({ query, tags, date_from, date_to, limit }, { memoryDir }) => {

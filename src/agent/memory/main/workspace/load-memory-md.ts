@@ -1,17 +1,17 @@
-import { getMemorySystemPrompt, HOW_MEMORIES_LOAD_SECTION } from '../../shared/memory-guide';
 import { formatMemoryManifest, type MemoryFileEntry } from '../../shared/workspace-memory';
 import { memoryFolder, readMemoryBody, scanMemoryFiles } from './memory-scan';
 
 const MAX_WHOLE = 30_000; // characters, together; what doesn't fit is one line, as the others are
 
-/**
- * What the prompt tells of a workspace's memories: how they work, those that always apply, and a line for each other.
- * Who can't save any is only told how to read them.
- */
-export function loadMemoryMd(workDir: string, canSave = true): { text: string; count: number } {
+const HOW_TO_READ = `类型是 user 和 feedback 的，全文在下面；别的只有一行，要依据它做事时，先用 read_memory 读全文。
+记忆会过时：照着做之前，先看看现在是不是还这样。
+`;
+
+/** What the prompt tells of a workspace's memories: those that always apply, and a line for each other. */
+export function loadMemoryMd(workDir: string): { text: string; count: number } {
   const folder = memoryFolder(workDir);
   const entries = folder ? scanMemoryFiles(folder) : [];
-  if (!canSave && entries.length === 0) return { text: '', count: 0 };
+  if (entries.length === 0) return { text: '', count: 0 };
   const whole: string[] = [];
   const others: MemoryFileEntry[] = [];
   let room = MAX_WHOLE;
@@ -26,6 +26,5 @@ export function loadMemoryMd(workDir: string, canSave = true): { text: string; c
     whole.push(`### ${entry.name} [${entry.type}]\n\n${body}\n`);
   }
   const index = others.length > 0 ? [`## Index\n\n${formatMemoryManifest(others)}`] : [];
-  const guide = canSave ? getMemorySystemPrompt() : HOW_MEMORIES_LOAD_SECTION;
-  return { text: [guide, ...whole, ...index].join('\n'), count: entries.length };
+  return { text: [HOW_TO_READ, ...whole, ...index].join('\n'), count: entries.length };
 }

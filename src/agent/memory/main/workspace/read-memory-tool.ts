@@ -8,12 +8,11 @@ const MAX_AVAILABLE = 30;
 
 export const ReadMemoryTool = toolClass({
   name: 'read_memory',
-  description: `按名称读取一条跨对话记忆的全文，只读。
-【何时用】系统提示词的索引里只有它的一行摘要，而你要依据它做事时。`,
+  description: '读一条工作区记忆的全文。',
   inputSchema: {
     type: 'object',
     properties: {
-      name: { type: 'string', description: '索引里显示的记忆名称，如 "user-role"；带 ".md" 也可以' },
+      name: { type: 'string', description: '索引里的名称' },
     },
     required: ['name'],
   },

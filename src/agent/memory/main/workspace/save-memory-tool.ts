@@ -25,23 +25,23 @@ const MAX_EXISTING = 500; // characters
 
 export const SaveMemoryTool = toolClass({
   name: 'save_memory',
-  description: '把一条记忆存进这个工作区的记忆系统：写成 .md 文件，并更新索引。以后在这个工作区的对话都会看到它。',
+  description: '记下只和这个工作区有关的一件事，以后在这里的对话都会看到。',
   inputSchema: {
     type: 'object',
     properties: {
       name: {
         type: 'string',
-        description: '短名，如 "user-role"、"feedback-testing"；不填会自动生成。填已有的名称就是更新那一条',
+        description: '可以不填；填已有的名称就是更新那一条',
       },
-      description: { type: 'string', description: '一行具体的说明，以后靠它判断这条记忆有没有用' },
+      description: { type: 'string', description: '一行具体的说明，以后靠它判断有没有用' },
       type: {
         type: 'string',
         enum: [...MEMORY_TYPES],
-        description: 'user 用户信息；feedback 反馈和做法；project 项目状况；reference 外部资源',
+        description: 'user 用户；feedback 做法；project 进展；reference 资料在哪',
       },
       content: {
         type: 'string',
-        description: '正文。feedback 和 project 类最好带上 "**Why:**" 和 "**How to apply:**" 两段',
+        description: '正文，连同原因；日期写成哪年哪月哪日',
       },
     },
     required: ['description', 'type', 'content'],

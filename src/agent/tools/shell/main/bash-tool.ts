@@ -17,12 +17,18 @@ const SHELL =
       ? ''
       : '. There is no bash here: commands run in a plain POSIX sh, without braces such as {a,b}, &> or [[ ]]';
 
+const [SCRATCH, SERVER] =
+  process.platform === 'win32'
+    ? ['%TEMP%', 'start /b npm run dev > "%TEMP%\\dev.log" 2>&1']
+    : ['$TMPDIR', 'npm run dev > "$TMPDIR/dev.log" 2>&1 &'];
+const BACKGROUND = `${SCRATCH} is a scratch folder for files that nobody keeps. Start servers and watchers in the background: ${SERVER}. They go on when the task is done, and the user is told. Look at local pages with curl: no web tool opens localhost.`;
+
 const DEFAULT_TIMEOUT_MS = 600_000;
 
 /** Runs one command in the workspace to its end. */
 export const BashTool = toolClass({
   name: 'bash',
-  description: `Execute a shell command in the workspace directory. Supports common development tools (${USUAL_PROGRAMS}, etc.)${SHELL}`,
+  description: `Execute a shell command in the workspace directory. Supports common development tools (${USUAL_PROGRAMS}, etc.)${SHELL}. ${BACKGROUND}`,
   inputSchema: {
     type: 'object',
     properties: {

@@ -54,7 +54,7 @@ function checkRules(url: string, asked = url): void {
 export const WebFetchTool = toolClass((network?: GuardNetwork) => ({
   name: 'web_fetch',
   description:
-    'Fetch web content from a URL and return readable text. Use web_search to find URLs first, then web_fetch to read content.',
+    'Fetch web content from a URL and return readable text. Use web_search to find URLs first, then web_fetch to read content. It opens no address of this computer or its network: for those use curl in bash.',
   inputSchema: {
     type: 'object',
     properties: {

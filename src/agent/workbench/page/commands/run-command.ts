@@ -43,7 +43,7 @@ const commands: Record<string, (words: string) => unknown> = {
   },
   '/init': (words) =>
     fillIn(
-      '在当前工作区创建 LORWEN.md 文件，包含项目名称、技术栈、编码规范等基本信息',
+      '给这个工作区写一份 LORWEN.md。先看看这个文件夹里有什么，再写：这里做什么、文件放哪、怎么命名、哪些事不能做。看不出来的不写',
       words,
       '已填入初始化任务，发送即可创建 LORWEN.md。',
     ),
