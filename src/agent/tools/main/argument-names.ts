@@ -31,6 +31,7 @@ const SAME = [
   'skill_name skill name',
   'server_name server name',
   'body message',
+  'dataset key',
 ].map((row) => row.split(' '));
 
 /** "filePath" is "file_path". */

@@ -92,6 +92,38 @@ test('of a long list, the agent reads the days that it asks for', async () => {
   expect(await read('tasks', { date_from: '2026-03-05', date_to: '2026-03-02' })).toMatchObject({ success: false });
 });
 
+test('money comes with its sums, times as people write them, and the pet’s diaries stay out', async () => {
+  const timestamp = Date.parse('2026-03-04T08:05:00');
+  const paid = (amount: number, category: string) => ({
+    id: `t${amount}`,
+    note: '',
+    type: 'expense',
+    amount,
+    category,
+    date: '2026-03-04',
+    timestamp,
+  });
+  const { read, store } = appData({
+    transactions: [paid(0.1, '餐饮'), paid(0.2, '餐饮'), paid(9, '交通')],
+    diaries: [
+      { id: 'petdiary_1', date: '2026-03-04', content: '🐾', timestamp },
+      { id: 'diary_1', date: '2026-03-04', content: '累', timestamp },
+    ],
+  });
+  const sums = [
+    { category: '交通', sum: 9, count: 1 },
+    { category: '餐饮', sum: 0.3, count: 2 },
+  ];
+  expect((await read('transactions')).data).toMatchObject({
+    sums: { expense: 9.3, expense_by_category: sums },
+    data: [{ timestamp: '2026-03-04 08:05' }, {}, {}],
+  });
+  const named = { dataset: 'diaries' };
+  expect((await new ReadAppDataTool().call(named, toolContext({ store }))).data).toMatchObject({
+    data: [{ id: 'diary_1' }],
+  });
+});
+
 test('what isn’t a list is read by days, too', async () => {
   const days = Array.from({ length: 400 }, (_, n) => localDateStr(addDays(NOW, -n)));
   const { read } = appData({

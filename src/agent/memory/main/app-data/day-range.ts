@@ -1,8 +1,10 @@
-import { isDay, localDateStr } from '../../../../base/data/shared/dates';
+import { isDay, localDateStr, localDayAndTime } from '../../../../base/data/shared/dates';
 import { isRecord, type JsonRecord, recordOf } from '../../../../base/data/shared/objects';
 
 /** When a record without a `date` was made, changed or done, or is due: a day, an ISO text or ms. */
 const MOMENT = /(?:^(?:at|date|day|deadline|ts|timestamp)|At|_at|Date|Day)$/;
+/** 2001; smaller numbers count something else. */
+const FIRST_MOMENT = 1e12;
 const DAY_OR_MONTH = /^\d{4}-\d{2}(?:-\d{2})?$/;
 
 /** Whether a day, or a month, lies between two days, both included; "" is no limit. */
@@ -47,6 +49,17 @@ function daysOf(record: JsonRecord): string[] {
     const day = MOMENT.test(name) && dayOf(member);
     return isDay(day) ? day : [];
   });
+}
+
+/** Moments as people read them, not as numbers. */
+export function withTimes(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(withTimes);
+  if (!isRecord(value)) return value;
+  const told = ([name, member]: [string, unknown]): [string, unknown] => {
+    const isMoment = typeof member === 'number' && member >= FIRST_MOMENT && MOMENT.test(name);
+    return [name, isMoment ? localDayAndTime(new Date(member)) : withTimes(member)];
+  };
+  return Object.fromEntries(Object.entries(value).map(told));
 }
 
 function dayOf(moment: unknown): unknown {

@@ -1,8 +1,12 @@
+import { roundTo } from '../../../../base/data/shared/numbers';
 import { isRecord } from '../../../../base/data/shared/objects';
+import { moneyOf } from '../../../../life/accounting/shared/money';
+import { isPetDiary } from '../../../../life/memo/shared/diaries';
+import type { TransactionRecord } from '../../../../shell/store/shared/records';
 import type { ToolContext } from '../../../tools/main/context';
 import { type ToolResult, toolClass } from '../../../tools/main/tool';
 import { KEY_DESC } from './app-data-keys';
-import { dayRange } from './day-range';
+import { dayRange, withTimes } from './day-range';
 
 const MAX_BYTES = 51_200; // characters of a value's JSON text
 const SAMPLE = 5;
@@ -39,7 +43,7 @@ function read(key: string, store: ToolContext['store'], ofThese: ReturnType<type
     const message = `「${key}」数据格式异常，无法解析为 JSON`;
     return { success: false, error: message, message, data: { key, exists: true, parse_error: true } };
   }
-  const stored = withoutPictures(key, store.read(key));
+  const stored = usersOwn(key, store.read(key));
   const isLong = (value: unknown): boolean => (JSON.stringify(value)?.length ?? 0) > MAX_BYTES;
   const narrowed = ofThese ? ofThese(stored) : stored;
   const value = ofThese && isLong(narrowed) ? ofThese(stored, true) : narrowed;
@@ -47,9 +51,14 @@ function read(key: string, store: ToolContext['store'], ofThese: ReturnType<type
     const message = `「${key}」暂无数据（用户尚未记录过此类内容）`;
     return { success: true, data: { key, exists: false, data: null, message } };
   }
-  const length = JSON.stringify(value).length;
+  const shown = withTimes(value);
+  const sums = key === 'transactions' ? sumsOf(value as TransactionRecord[]) : {};
+  const length = JSON.stringify(shown).length;
   if (length <= MAX_BYTES)
-    return { success: true, data: { key, exists: true, data: value, description, message: `已读取「${key}」` } };
+    return {
+      success: true,
+      data: { key, exists: true, ...sums, data: shown, description, message: `已读取「${key}」` },
+    };
   const message = `「${key}」数据较大（${length} 字节，约 ${Math.round(length / 3)} tokens），已返回结构概览而非完整数据。如需分析，建议让用户缩小范围（如指定月份/分类），或你直接基于概览的样本结构生成报告模板。`;
   return {
     success: true,
@@ -58,18 +67,28 @@ function read(key: string, store: ToolContext['store'], ofThese: ReturnType<type
       exists: true,
       truncated: true,
       total_bytes: length,
-      overview: overviewOf(value),
+      ...sums,
+      overview: overviewOf(shown),
       description,
       message,
     },
   };
 }
 
-function withoutPictures(key: string, value: unknown): unknown {
+/** Without what the pet has written, and the user's picture. */
+function usersOwn(key: string, value: unknown): unknown {
+  if (key === 'diaries' && Array.isArray(value)) return value.filter((diary) => !isPetDiary(diary));
   if (key !== 'userData' || !isRecord(value) || !value.avatar) return value;
   const { avatar, ...rest } = value;
   console.info(`[ReadAppData] userData: 已排除 avatar 字段（${Math.round(String(avatar).length / 1024)}KB）`);
   return rest;
+}
+
+/** Models add up wrongly, and long lists come without their records. */
+function sumsOf(records: readonly TransactionRecord[]): object {
+  const { income, expense, incomes, expenses } = moneyOf(records);
+  const rounded = (kinds: typeof incomes) => kinds.map((kind) => ({ ...kind, sum: roundTo(kind.sum, 2) }));
+  return { sums: { income, expense, income_by_category: rounded(incomes), expense_by_category: rounded(expenses) } };
 }
 
 function overviewOf(value: unknown): object {
