@@ -6,6 +6,7 @@ import type { ModelClient } from '../../../chat/models/shared/model-client';
 import { BrokenOff, ModelError, ModelSilence, SHORT_CONTEXT } from '../../../chat/models/shared/model-error';
 import { DEFAULT_MODEL, normalizeModelName } from '../../../chat/models/shared/model-names';
 import { type ModelCall, withoutAnthropic } from '../../../chat/models/shared/model-request';
+import { asksForDialogue, ownTurn } from '../../../chat/models/shared/own-turn';
 import { isUnreadable, saysTooLong } from '../../../chat/models/shared/refusals';
 import { adviceForGood } from '../../../chat/models/shared/refused-for-good';
 import type { ModelReply } from '../../../chat/models/shared/reply-reader';
@@ -15,6 +16,7 @@ import { writtenCalls } from '../../../chat/models/shared/written-calls';
 import type { AgentApiConfig } from '../../../shell/bridge/shared/types';
 import type { ApiTool } from '../../tools/main/tool';
 import type { ChatMessage } from '../shared/messages';
+import { extractContentText } from '../shared/token-estimate';
 import { RunEnd } from './run-end';
 import { ServiceSilence, type Silence } from './service-silence';
 import { wireMessages, wireTool, wireToolName } from './wire';
@@ -138,9 +140,12 @@ export class MainModel {
   ): Promise<ModelReply> {
     const { client, events } = this.options;
     const { onText, onThinking } = events;
+    const endsAtSpeaker = !messages.some(({ role, content }) =>
+      asksForDialogue({ role, content: extractContentText(content) }),
+    );
     const reply = await client.stream(
       { ...this.call, body: this.body(messages, tools) },
-      { signal, idleMs: SILENCE_MS, onText, onThinking, onFrame },
+      { signal, idleMs: SILENCE_MS, onText, onThinking, onFrame, endsAtSpeaker },
     );
     if (!reply.whole) throw new BrokenOff('stopped');
     return reply;
@@ -161,7 +166,7 @@ function withCalls(reply: ModelReply, tools: readonly ApiTool[]): Pick<ModelRepl
   if (calls.length > 0) return reply;
   const known = tools.map(({ function: tool }) => ({ ...tool, name: wireToolName(tool.name) }));
   if (text) return writtenCalls(text, known) ?? reply;
-  return { text, calls: writtenCalls(thinking, known)?.calls ?? [] };
+  return { text, calls: writtenCalls(ownTurn(thinking), known)?.calls ?? [] };
 }
 
 /** The line broke, or the service is busy. */

@@ -6,7 +6,8 @@ import type { ToolContext } from '../../tools/main/context';
 import type { ToolRegistry } from '../../tools/main/registry';
 import type { ToolResult } from '../../tools/main/tool';
 import { classify } from '../../tools/shared/error-classifier';
-import { getToolMeta, ownToolName } from '../../tools/shared/tool-meta';
+import { meantTool, nearestTool } from '../../tools/shared/meant-tool';
+import { getToolMeta } from '../../tools/shared/tool-meta';
 import type { ChatMessage } from '../shared/messages';
 import { Deeds, type Fate } from './deeds';
 import { cutTexts } from './events';
@@ -90,7 +91,7 @@ export class ToolCalls {
       for (const [i, { result }] of results.entries()) {
         const { name, args } = batch[i]!;
         const knows = (text: string): boolean => this.options.knows(text) || answers.some(holds(text));
-        const tool = this.options.registry.get(offered.has(name) ? name : ownToolName(name));
+        const tool = this.options.registry.get(meantTool(name, offered) ?? '');
         answers.push(resultMessage(batch[i]!, toldResult(result, { tool, args, knows })));
       }
     }
@@ -111,11 +112,10 @@ export class ToolCalls {
     offered: ReadonlySet<string>,
   ): Promise<{ result: unknown; failed: boolean }> {
     const { admit, mask, signal, registry } = this.options;
-    const name = offered.has(call.name) ? call.name : ownToolName(call.name);
+    const name = meantTool(call.name, offered);
     if (!call.args) return { result: { success: false, error: UNREADABLE }, failed: true };
     // Also a tool that the user has switched off.
-    if (!offered.has(name))
-      return { result: { success: false, error: `Unknown tool: ${call.name}`, data: null }, failed: false };
+    if (!name) return { result: { success: false, error: unknownTool(call.name, offered), data: null }, failed: true };
     // Everybody who hears of the call finds its files where the tool does.
     const args = registry.get(name)?.coerceArgs(call.args) ?? call.args;
     // A call that can't even be judged fails alone.
@@ -172,6 +172,11 @@ export class ToolCalls {
       void call.then(resolve).finally(stop);
     });
   }
+}
+
+function unknownTool(name: string, offered: ReadonlySet<string>): string {
+  const nearest = nearestTool(name, offered);
+  return `Unknown tool: ${name}${nearest && `. Did you mean ${nearest}?`}`;
 }
 
 /** Whether a program ran to its end: what its exit code says is an answer like any other. */

@@ -1,4 +1,5 @@
 import { isRecord, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
+import { isGiven, meantNames, plainName, sameNames, underKnownNames } from '../../../chat/models/shared/known-names';
 import type { InputSchema } from './arguments';
 import { limitIn } from './time-limit';
 
@@ -6,7 +7,7 @@ import { limitIn } from './time-limit';
  * What tools call the same thing, here and wherever else models have learned their names. Of the names that a tool has, the
  * first in a row is meant.
  */
-const SAME = [
+const SAME = sameNames(
   'file_path source test_file path dir_path directory file filename file_name',
   'dir_path directory path file_path dir folder folder_path',
   'cwd work_dir working_directory workdir',
@@ -32,31 +33,16 @@ const SAME = [
   'server_name server name',
   'body message',
   'dataset key',
-].map((row) => row.split(' '));
-
-/** "filePath" is "file_path". */
-const plain = (name: string): string => (name.startsWith('-') ? name : name.replace(/[_-]/g, '').toLowerCase());
-
-/** The names that a tool has for what is called so elsewhere, the closest first. */
-function meantNames(name: string, known: readonly string[]): string[] {
-  const same = (other: string): boolean => plain(other) === plain(name);
-  const rows = SAME.filter((row) => row.some(same));
-  return [...known.filter(same), ...rows.flat().filter((other) => known.includes(other))];
-}
-
-const isGiven = (value: unknown): boolean => (value ?? null) !== null;
+);
 
 /** The arguments under the names that the tool has for them. What nobody understands keeps its name. */
 export function namedArguments({ properties }: InputSchema, args: JsonRecord): JsonRecord {
   const known = Object.keys(recordOf(properties));
   if (!isRecord(args) || Object.keys(args).every((name) => known.includes(name))) return args;
-  const named: JsonRecord = Object.fromEntries(Object.entries(args).filter(([name]) => known.includes(name)));
-  for (const [name, value] of Object.entries(args)) {
-    if (known.includes(name)) continue;
-    const meant = meantNames(name, known).find((other) => !isGiven(named[other]) || named[other] === value);
-    named[meant ?? name] = plain(name) === 'timeout' && meant === 'timeout_ms' ? (limitIn(value) ?? value) : value;
-  }
-  return named;
+  const named = underKnownNames(args, known, SAME);
+  const timeout = Object.entries(args).find(([name]) => plainName(name) === 'timeout' && !known.includes(name));
+  if (!timeout || named.timeout_ms !== timeout[1]) return named;
+  return { ...named, timeout_ms: limitIn(timeout[1]) ?? timeout[1] };
 }
 
 /** Why arguments with these names are refused, or null: nobody knows what a tool would do without them. */
@@ -64,7 +50,7 @@ export function unknownArgument({ properties }: InputSchema, named: JsonRecord):
   const known = Object.keys(recordOf(properties));
   const unknown = Object.keys(recordOf(named)).find((name) => !known.includes(name) && isGiven(named[name]));
   if (unknown === undefined) return null;
-  const [meant] = meantNames(unknown, known);
+  const [meant] = meantNames(unknown, known, SAME);
   if (meant) return `Parameters "${unknown}" and "${meant}" mean the same here but differ: give only "${meant}"`;
   return `Unknown parameter "${unknown}". This tool knows: ${known.join(', ') || 'none'}`;
 }

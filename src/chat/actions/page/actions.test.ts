@@ -266,7 +266,6 @@ test('the actions of one card build on each other, a failure stops none, and the
 test.each<[string, object, Partial<Record<LoadedKey, unknown>>?]>([
   ['an unknown type', { type: 'constructor' }],
   ['no type', {}],
-  ['a category of the other kind', { type: 'add_transaction', txn_type: 'income', category: '餐饮', amount: 5 }],
   ['a day that is none', { type: 'add_transaction', category: '餐饮', amount: 5, date: '改天' }],
   ['a changed amount that is none', { type: 'update_transaction', note_keyword: '机场', new_amount: '很多' }],
   ['a change without anything new', { type: 'update_transaction', note_keyword: '机场' }],
@@ -380,8 +379,8 @@ test.each([
   [{ type: 'add_task', text: '交报告', dueDate: '2027-01-05T15:30:00', time: null }, '周二 15:30'],
   [{ type: 'add_task', text: '开会', dueDate: 'Tomorrow', time: '下午' }, '明天「下午」没说清是几点，时间先空着'],
   [{ type: 'add_task', text: '开会', note: '带电脑', status: 'open' }, '开会（日清单）「带电脑」这里记不了，先不写'],
-  [{ type: 'add_task', tasks: [{ text: '开会', remindAt: '14:30' }] }, '「14:30」这里记不了'],
-  [{ type: 'add_goal', title: '读书', target: 300 }, '「300」这里记不了'],
+  [{ type: 'add_task', tasks: [{ text: '开会', room: '302' }] }, '「302」这里记不了'],
+  [{ type: 'add_goal', title: '读书', pages: 300 }, '「300」这里记不了'],
   [{ type: 'delete_diary', date: '昨天 12月30日 周三' }, '将删除 2 篇日记'],
   [{ type: 'delete_transaction', note: '打车去机场 ¥35（12月30日）' }, '12月30日 · 餐饮 · ¥35.00 · 打车去机场'],
   [{ type: 'delete_task', text: '「交房租」（15:30 每月）' }, '「交房租」'],
@@ -395,6 +394,25 @@ test.each([
   [{ type: 'set_budget', amount: '三千', month: '下个月' }, '1月预算 ¥3,000.00'],
   [{ type: 'save_memory', profile_update: '安静的人' }, '换掉现在的画像：安静的人'],
   [{ type: 'fly_to', to: { city: '上海' }, via: 'air' }, '上海现在做不了：还不会做这件事'],
+  [
+    { type: 'add_transaction', category: '美食', amount: 35 },
+    '其他 · ¥35.00 · 今天账本里没有「美食」这一类，先记在「其他」',
+  ],
+  [{ type: 'update_transaction', note_keyword: '打车', new_amount: 20, new_category: 'Taxi' }, '这一类，分类不改'],
+  [{ type: 'add_transaction', txn_type: 'income', category: '餐饮', amount: 5 }, '收入 · 其他 · ¥5.00'],
+  // Names that can mean only one thing.
+  [{ type: 'add_expense', category: '餐饮', price: 35, description: '午饭' }, '支出 · 餐饮 · ¥35.00 · 今天 · 午饭'],
+  [{ type: 'addTransaction', category: '餐饮', amount: 35 }, '支出 · 餐饮 · ¥35.00'],
+  [{ type: 'record_income', amount: 60, note: '旧书' }, '收入 · 其他 · ¥60.00 · 今天 · 旧书'],
+  [{ type: 'expense', action: 'add_transaction', amount: 35 }, '支出 · 其他 · ¥35.00'],
+  [{ type: 'create_task', title: '买菜', due_date: '明天', remind_at: '18:00' }, '买菜（日清单）明天 18:00'],
+  [{ type: 'update_transaction', note: '打车', amount: 20 }, '打车去机场 → ¥20.00'],
+  [{ type: 'complete_task', task: '交房租' }, '完成「交房租」'],
+  [{ type: 'invoke_agent', prompt: '整理下载文件夹' }, '整理下载文件夹'],
+  [{ type: 'add_diary', text: '下雪了' }, '今天 · 下雪了'],
+  [{ type: 'editStickyNote', title: '菜谱', content: '土豆' }, '「菜谱」 改内容'],
+  [{ type: '记账', amount: 35 }, '支出 · 其他 · ¥35.00'],
+  [{ type: 'update_task', text: '交房租' }, '还不会做这件事'],
 ])('the card for %j says %s', (action, said) => {
   expect(cardOf(action)).toContain(said);
 });

@@ -6,6 +6,7 @@ import type { ChatAction } from '../shared/actions';
 import { cardTexts } from '../shared/card-texts';
 import { CardRow } from './card-row';
 import { carryOut } from './dispatcher';
+import { understood } from './understood';
 
 /** What was done, and under each action that wasn't, why. */
 function showResult(rows: readonly CardRow[], problems: readonly (string | null)[]): HTMLElement {
@@ -29,10 +30,15 @@ export function isCardOpen(): boolean {
 
 /**
  * Shows what a reply wants to write into the user's tools. Nothing of it happens before the user says so. "今天" is the
- * day on which they `asked`.
+ * day on which they `asked`. `isPart`: the reply had more, which nobody can read.
  */
-export function renderConfirmCard(actions: readonly ChatAction[], asked = new Date()): HTMLElement | undefined {
+export function renderConfirmCard(
+  proposed: readonly ChatAction[],
+  asked = new Date(),
+  isPart = false,
+): HTMLElement | undefined {
   const list = byId('ai-messages');
+  const actions = proposed.map(understood);
   if (!list || actions.length === 0) return undefined;
   const rows = actions.map((action, index) => new CardRow(action, asked, actions.slice(0, index)));
   const { title, confirm, onlyDeletes, hint } = cardTexts(actions);
@@ -47,6 +53,7 @@ export function renderConfirmCard(actions: readonly ChatAction[], asked = new Da
     heading,
     day && el('p', { class: 'hint' }, `这是${day}说的，里面的「今天」就是${day}`),
     el('ul', {}, ...rows.map(({ element }) => element)),
+    isPart && el('p', { class: 'ai-card-problem' }, '后面还有没说完整的，不在这张卡片上'),
     buttons,
   );
   /** What can't be done isn't offered. */

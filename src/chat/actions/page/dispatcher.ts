@@ -1,37 +1,22 @@
-import { errorMessage, isRecord, ownValue } from '../../../base/data/shared/objects';
+import { errorMessage, ownValue } from '../../../base/data/shared/objects';
 import { followUp, modules } from '../../../shell/modules/page/modules';
 import { keeping } from '../../../shell/store/page/keep';
 import type { ChatAction } from '../shared/actions';
-import { NotFound, Refusal } from '../shared/fields';
+import { NotFound, Refusal, Unclear } from '../shared/fields';
 import { ACTION_KINDS } from './kinds';
 import type { ActionKind, Plan } from './kinds/kind';
+import { understood } from './understood';
 import { unplaced } from './unplaced';
-
-/** The names of fields that aren't written with "_". Models mix both. */
-const JOINED_NAMES = ['dueDate', 'bodyFat', 'taskId', 'taskName'];
-const withUnderscores = (name: string): string => name.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`);
-const FIELD_NAMES = new Map(JOINED_NAMES.map((name) => [withUnderscores(name), name]));
-
-function withKnownNames(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(withKnownNames);
-  if (!isRecord(value)) return value;
-  const fields = Object.entries(value).map(([name, content]) => {
-    const plain = withUnderscores(name);
-    return [FIELD_NAMES.get(plain) ?? plain, withKnownNames(content)];
-  });
-  return Object.fromEntries(fields);
-}
 
 export const kindOf = ({ type }: ChatAction): ActionKind | undefined => ownValue<ActionKind>(ACTION_KINDS, type);
 
 /** What an action means now, or why it can't be done. */
 export type Meaning = { plan: Plan; problem?: undefined } | { plan?: undefined; problem: unknown };
 
-export function meaningOf(proposed: ChatAction, now: Date): Meaning {
+export function meaningOf(action: ChatAction, now: Date): Meaning {
   try {
-    const kind = kindOf(proposed);
-    if (!kind) throw new Refusal('还不会做这件事');
-    const action = withKnownNames(proposed) as ChatAction;
+    const kind = kindOf(action);
+    if (!kind) throw new Unclear('还不会做这件事');
     const plan = kind.plan(action, now);
     return { plan: { ...plan, leftOut: [...(plan.leftOut ?? []), ...unplaced(action, kind, plan)] } };
   } catch (problem) {
@@ -40,6 +25,12 @@ export function meaningOf(proposed: ChatAction, now: Date): Meaning {
 }
 
 export const reasonOf = (error: unknown): string => (error instanceof Refusal ? error.message : '出了点问题');
+
+/** What is wrong with the form of an action, whatever the user's records are; "" for nothing. */
+export function faultOf(action: ChatAction, now: Date): string {
+  const { problem } = meaningOf(action, now);
+  return problem instanceof Unclear ? problem.message : '';
+}
 
 /** The actions after which there is something, or something by another name. */
 const MAKES = /^(?:add|rename|edit)_/;
@@ -71,7 +62,8 @@ function run(action: ChatAction, { plan, problem }: Meaning): Outcome {
  * Carries out the actions in their order, each on its own: a failed one undoes and stops nothing. All are read before any
  * is done, so that none means what another has just made, but for those that say so.
  */
-function runAll(actions: readonly ChatAction[], now: Date): Outcome[] {
+function runAll(proposed: readonly ChatAction[], now: Date): Outcome[] {
+  const actions = proposed.map(understood);
   const meanings = actions.map((action) => meaningOf(action, now));
   const outcomes = actions.map((action, index) => {
     const meaning = meanings[index]!;

@@ -9,6 +9,8 @@ import type { Clock, Day } from '../../../shell/store/shared/records';
 
 /** Why an action can't be done, in words for the user. It is also logged: the user's own texts don't belong in it. */
 export class Refusal extends Error {}
+/** Its form alone is at fault: whoever has written it can put that right. */
+export class Unclear extends Refusal {}
 /** There is no such record; another action may still make it. */
 export class NotFound extends Refusal {}
 
@@ -67,7 +69,7 @@ export function daysOf(value: unknown, now: Date, leans: Calendar['leans']): Pic
   const calendar = { today, leans, festivals: festivalsAround(today) };
   const day = spokenDay(text, calendar);
   const [days, ...others] = day ? [{ from: day, to: day }] : spokenDays(text, calendar);
-  if (!days || others.length > 0) throw new Refusal('日期看不懂');
+  if (!days || others.length > 0) throw new Unclear('日期看不懂');
   return days;
 }
 
@@ -77,7 +79,7 @@ export const dayOf = (value: unknown, now: Date): Day => knownDayOf(value, now) 
 /** When something was. null: nothing is said. */
 export function knownDayOf(value: unknown, now: Date): Day | null {
   const days = daysOf(value, now, 'past');
-  if (days && days.from !== days.to) throw new Refusal('没说清楚是哪一天');
+  if (days && days.from !== days.to) throw new Unclear('没说清楚是哪一天');
   return days?.from ?? null;
 }
 
@@ -102,6 +104,6 @@ export function amountOf(value: unknown, expected: Expected, unit?: unknown): nu
 export function moneyOf(value: unknown): number {
   // A model's own sum, such as a third, has more decimals than money.
   const amount = amountOf(typeof value === 'number' ? roundTo(value, 2) : value, QUANTITIES.money);
-  if (amount === null || amount < 0) throw new Refusal('金额看不懂');
+  if (amount === null || amount < 0) throw new Unclear('金额看不懂');
   return amount;
 }

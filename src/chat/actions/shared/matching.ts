@@ -1,5 +1,5 @@
 import type { ChatAction } from './actions';
-import { NotFound, Refusal, trimmedText } from './fields';
+import { NotFound, Refusal, trimmedText, Unclear } from './fields';
 
 /** A deletion that would take more than this is a misunderstanding. */
 export const MAX_DELETED = 5;
@@ -58,7 +58,7 @@ export function namedBy<T>(word: unknown, records: readonly T[], nameOf: (record
   const name = asTold(oneLine(word));
   const same = records.filter((record) => name && [name, oneLine(word)].includes(oneLine(nameOf(record))));
   if (same.length > 0) return same;
-  if (name.length < 2) throw new Refusal('没说清楚是哪一条');
+  if (name.length < 2) throw new Unclear('没说清楚是哪一条');
   const holding = records.filter((record) => oneLine(nameOf(record)).includes(name));
   const plain = withoutDetails(name);
   return holding.length > 0 || plain === name ? holding : namedBy(plain, records, nameOf);

@@ -1,7 +1,8 @@
 import { isRecord, type JsonRecord } from '../../../base/data/shared/objects';
 import { startedEnd } from '../../../base/data/shared/text';
-import { jsonEnd, modelJson } from '../../models/shared/json-reply';
+import { jsonEnd, modelJson, withWholeEntries } from '../../models/shared/json-reply';
 import { withoutThoughts } from '../../models/shared/thought-filter';
+import { writtenCalls } from '../../models/shared/written-calls';
 import type { ChatAction } from './actions';
 
 interface ParsedReply {
@@ -21,43 +22,62 @@ const GAP = '\0';
 const EMPTY_CODE = /(`{1,3}|~{3})\w*\s*(?:\0\s*)+\1/g;
 const OPEN_FENCE = /```\w*\s*$/;
 /** What opens something that is never shown. */
-const OPENINGS = ['<think>', '@@ACTION_START', '@@EMOTION_START'];
+const OPENINGS = ['<think>', '@@ACTION_START', '@@EMOTION_START', '[ACTION_START', '<tool_call', '<function_call'];
 
-/** Some models write the markers in bold, in small letters, with signs at both ends, or with escaped underscores. */
-const LIKE_MARKER = /@@ ?(ACTION|EMOTION)\\?_(START|END)(?:@@(?!ACTION|EMOTION))?/;
-const MARKERS = new RegExp(`\\*\\*${LIKE_MARKER.source}\\*\\*|${LIKE_MARKER.source}`, 'gi');
+/**
+ * Some models write the markers in bold, in small letters, with signs at both ends, in brackets, or with escaped
+ * underscores.
+ */
+const LIKE_MARKER =
+  /@@ ?(ACTION|EMOTION)\\?_(START|END)(?:@@(?!ACTION|EMOTION))?|[[<【]\/?(ACTION|EMOTION)\\?_(START|END)[\]>】]/;
+const MARKERS = new RegExp(`\\*\\*(?:${LIKE_MARKER.source})\\*\\*|${LIKE_MARKER.source}`, 'gi');
+/** Others write actions as calls of tools. */
+const CALLS = /<(?:tool|function)_calls?>(?=\s*(?:```\w*\s*)?[[{<])|(?<=[\]}>`]\s*)<\/(?:tool|function)_calls?>/gi;
+
 const plain = (raw: string): string =>
-  raw.replace(MARKERS, (_, kind, end, other, otherEnd) => `@@${kind ?? other}_${end ?? otherEnd}`.toUpperCase());
+  raw
+    .replace(CALLS, (tag) => (tag.startsWith('</') ? '@@ACTION_END' : '@@ACTION_START'))
+    .replace(MARKERS, (_, ...parts: (string | undefined)[]) => {
+      const [kind, end] = parts.filter((part) => typeof part === 'string' && /^[a-z]+$/i.test(part));
+      return `@@${kind}_${end}`.toUpperCase();
+    });
 
 const withoutMarkers = (text: string): string => text.replace(MARKER, GAP).replace(EMPTY_CODE, '').replaceAll(GAP, '');
 
-/** What the markers of a kind hold, without the code fence in which some models put it. */
+/** What the markers of a kind hold. */
 const heldBy = (kind: string, text: string): string[] =>
-  [...text.matchAll(MARKER)]
-    .filter(([, name]) => name === kind)
-    .map(([, , json]) => json!.replace(/^\s*```\w*|```\s*$/g, '').trim());
+  [...text.matchAll(MARKER)].filter(([, name]) => name === kind).map(([, , json]) => json!.trim());
 
 /** The whole ones, where a list breaks off or one of its actions can't be read: that one is null. */
 function actionsIn(json: string): unknown[] {
   const all = modelJson(json);
   if (all !== null) return [all].flat();
   const start = json.indexOf('{');
-  if (start < 0) return [];
-  const length = jsonEnd(json.slice(start));
-  if (length < 0) return [null];
-  return [modelJson(json.slice(start, start + length)), ...actionsIn(json.slice(start + length))];
+  if (start < 0) return calledIn(json);
+  const rest = json.slice(start);
+  const length = jsonEnd(rest);
+  if (length < 0) return [withWholeEntries(rest), null];
+  return [modelJson(rest.slice(0, length)), ...actionsIn(rest.slice(length))];
 }
+
+const calledIn = (block: string): unknown[] =>
+  writtenCalls(`<tool_call>${block}</tool_call>`, [])?.calls.map(({ name, args }) => args && { ...args, type: name }) ??
+  [];
 
 /** As the model was told to write them: some put their list, or an action's fields, into an object of its own. */
 function asTaught(action: unknown): JsonRecord[] {
-  if (!isRecord(action)) return [];
-  const { action: name, ...rest } = action;
-  if (rest.type === undefined && typeof name === 'string') return asTaught({ ...rest, type: name });
-  const { type, ...fields } = action;
-  const [inner, ...others] = Object.values(fields);
-  if (others.length > 0 || typeof inner !== 'object') return [action];
-  if (type === undefined) return [inner].flat().flatMap(asTaught);
-  return [isRecord(inner) ? { ...inner, type } : action];
+  if (!isRecord(action) || Object.keys(action).length === 0) return [];
+  const { type = action.action, ...fields } = action;
+  if (action.type === undefined) delete fields.action;
+  const [[field = '', inner] = [], ...others] = Object.entries(fields);
+  const isList = Array.isArray(inner) && (type === undefined || /^(?:action|operation)s$/.test(field));
+  if (others.length === 0 && isList) return inner.flatMap(asTaught);
+  if (others.length === 0 && isRecord(inner)) return type === undefined ? asTaught(inner) : [{ ...inner, type }];
+  // A call of a tool.
+  const { name, ...rest } = fields;
+  if (type === undefined && typeof name === 'string' && Object.values(rest).every(isRecord))
+    return asTaught({ ...rest, type: name });
+  return [type === undefined ? fields : { ...fields, type }];
 }
 
 /** Takes a finished reply apart into its text, the actions that it proposes, and the companion's face. */
@@ -89,7 +109,7 @@ export function withEnds(raw: string): string {
     const [end, start] = [`@@${kind}_END`, `@@${kind}_START`];
     const rest = marker.slice(start.length);
     // Who speaks of markers writes none.
-    if (marker.includes(end) || !/^\s*(?:```\w*\s*)?[[{]/.test(rest)) return marker;
+    if (marker.includes(end) || !/^\s*(?:```\w*\s*)?[[{<]/.test(rest)) return marker;
     const length = jsonEnd(rest);
     return length < 0 ? marker + end : start + rest.slice(0, length) + end + rest.slice(length);
   });
@@ -98,6 +118,13 @@ export function withEnds(raw: string): string {
 /** Whether a reply holds an action block that nobody can read whole. */
 export const hasBrokenActions = (raw: string): boolean =>
   heldBy('ACTION', plain(withoutThoughts(raw))).some((json) => actionsIn(json).includes(null));
+
+/** A reply with the actions of another one in the place of its own. */
+export function withActionsOf(other: string, raw: string): string {
+  const blocks = heldBy('ACTION', withEnds(other)).map((json) => `@@ACTION_START${json}@@ACTION_END`);
+  const own = withEnds(raw).replace(MARKER, (marker, kind) => (kind === 'ACTION' ? '' : marker));
+  return [own.trim(), ...blocks].join('\n');
+}
 
 /**
  * What may be seen of a reply that is still coming, or was cut off: nothing from a thought or a marker on

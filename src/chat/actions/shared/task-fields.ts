@@ -1,7 +1,7 @@
 import { WEEKDAYS } from '../../../base/data/shared/dates';
 import { type JsonRecord, ownValue, recordOf } from '../../../base/data/shared/objects';
 import type { RepeatRule } from '../../../shell/store/shared/records';
-import { amountOf, Refusal, saidIn, trimmedText } from './fields';
+import { amountOf, saidIn, trimmedText, Unclear } from './fields';
 
 /** The lists of tasks, and what one can repeat by. */
 export const PERIODS = { daily: '日', weekly: '周', monthly: '月' };
@@ -26,9 +26,9 @@ export function repeatOf(value: unknown): RepeatRule | null {
   if (!rhythm || ONCE.test(rhythm)) return null;
   const [, count] = EVERY.exec(rhythm) ?? [];
   const type = periodIn(rhythm) ?? (count === undefined ? null : periodNamed(rhythm));
-  if (!type) throw new Refusal('只能按天、按周或按月重复');
+  if (!type) throw new Unclear('只能按天、按周或按月重复');
   const interval = amountOf(rule.interval || count || 1, { decimals: 0, min: 1 });
-  if (!interval) throw new Refusal('没说清楚多久重复一次');
+  if (!interval) throw new Unclear('没说清楚多久重复一次');
   return { type, interval };
 }
 

@@ -6,6 +6,7 @@ import { showToast } from '../../../shell/ui/page/toast';
 import { isCardOpen, renderConfirmCard } from '../../actions/page/confirm-card';
 import { carryOut, kindOf } from '../../actions/page/dispatcher';
 import { renderInlineActions } from '../../actions/page/navigation-buttons';
+import { understood } from '../../actions/page/understood';
 import type { ChatAction } from '../../actions/shared/actions';
 import { hasBrokenActions, parseReply, visibleText, withEnds, withMarkers } from '../../actions/shared/reply';
 import { saveEmotionLog } from '../../context/page/emotion-log';
@@ -19,12 +20,14 @@ import type { ChatTurn } from '../../models/page/api';
 import { callAPIStream, getAIConfig, UserStoppedError } from '../../models/page/model-client';
 import { failureReason, isAboutSettings } from '../../models/shared/failure-reason';
 import { BrokenOff } from '../../models/shared/model-error';
+import { asksForDialogue } from '../../models/shared/own-turn';
 import { isUnreadable } from '../../models/shared/refusals';
 import { EMPTY_REPLY } from '../../models/shared/reply-reader';
 import { claimsWrite, typedText, wantsEntry } from '../shared/entry-words';
 import { END_EXPLANATION, EXPLANATION_NOTE, hiddenNotes, OPEN_CARD_NOTE } from '../shared/hidden-notes';
 import { chatState } from './chat-state';
 import { showFeeling } from './companion';
+import { isSmallMemory, offersIn, whyUnwritten, withReadableActions } from './readable-actions';
 import { Reply } from './reply';
 import { freeReplySlot, holdReplySlot } from './reply-slot';
 import { findMessage, getChatHistory, updateMessage } from './transcript';
@@ -118,18 +121,27 @@ async function ask(
   const onBroken = (why: BrokenOff): void => {
     breach = why;
   };
-  const options = { controller, maxTokens: MAX_TOKENS, onBroken };
+  const options = { controller, maxTokens: MAX_TOKENS, onBroken, endsAtSpeaker: !turns.some(asksForDialogue) };
   const say = (found: string, prompt: string): Promise<string> =>
     callAPIStream(config, withNotes(turns, notes + found), prompt, onChunk, options);
-  const raw = await say(search ? `\n\n${search.context}` : '', buildSystemPrompt(config)).catch((error) => {
+  const said = await say(search ? `\n\n${search.context}` : '', buildSystemPrompt(config)).catch((error) => {
     if (!isUnreadable(error) || chatState._aiLastStreamText) throw error;
     // What the service refuses may stand in the user's records, or on a page of the web.
     search = null;
     return say('', buildSystemPrompt(config, false));
   });
-  if (breach && raw === EMPTY_REPLY) throw breach;
-  return { raw: withMarkers(raw, (action) => kindOf(action) !== undefined), search, ending: breach?.message };
+  if (breach && said === EMPTY_REPLY) throw breach;
+  const raw = withOwnMarkers(said);
+  if (breach) return { raw, search, ending: breach.message };
+  const again = async (note: string): Promise<string> => {
+    const talk: ChatTurn[] = [...withNotes(turns, notes), { role: 'assistant', content: said }];
+    const question = [...talk, { role: 'user', content: note } as const];
+    return withOwnMarkers(await callAPIStream(config, question, buildSystemPrompt(config), () => {}, options));
+  };
+  return { raw: await withReadableActions(raw, reply.asked, again), search };
 }
+
+const withOwnMarkers = (raw: string): string => withMarkers(raw, (action) => kindOf(understood(action)) !== undefined);
 
 async function searchFor(typed: string, reply: Reply, signal: AbortSignal): Promise<ChatSearch | null> {
   if (!typed || !isSearchOn() || /@quick/i.test(typed)) return null;
@@ -153,12 +165,14 @@ function withNotes(turns: ChatTurn[], notes: string): ChatTurn[] {
  */
 async function conclude(reply: Reply, raw: string, ending?: string, search: ChatSearch | null = null): Promise<void> {
   const isWhole = ending === undefined;
-  const { text, actions, emotionId } = parseReply(isWhole ? withEnds(raw) : raw);
-  const memories = actions?.filter(isSmallMemory) ?? [];
-  const offers = offersIn(actions);
+  const { text, actions, emotionId } = parseReply(withEnds(raw));
+  const memories = actions?.map(understood).filter(isSmallMemory) ?? [];
+  const unwritten = isWhole ? whyUnwritten(raw, reply.asked) : '';
+  const offers = unwritten ? [] : offersIn(actions);
   const remembered = carryOut(memories, reply.asked);
-  const said = (isWhole ? text : visibleText(raw)) || wordless(offers, await remembered);
-  const shown = scoreInWords(ending ? `${said}\n\n（${ending}）` : said);
+  const said = (isWhole ? text : visibleText(raw)) || (unwritten ? '' : wordless(offers, await remembered));
+  const remark = unwritten ? `这件事还没有写进去：${unwritten}` : ending;
+  const shown = scoreInWords(remark ? `${said}\n\n（${remark}）`.trim() : said);
   reply.settle(shown, search?.sources);
   // The page draws the reply before it goes on.
   await new Promise((done) => setTimeout(done));
@@ -166,12 +180,9 @@ async function conclude(reply: Reply, raw: string, ending?: string, search: Chat
   // The reply is safe; none of these may take it for a failed one.
   showFeeling(shown, emotionId);
   followUp(() => isWhole && modules.KnowledgeFeynman?.onAssistantReply(said));
-  followUp(() => renderConfirmCard(offers, reply.asked));
+  followUp(() => renderConfirmCard(offers, reply.asked, hasBrokenActions(withEnds(raw))));
   followUp(() => renderInlineActions(shown));
 }
-
-const offersIn = (actions: ChatAction[] | null): ChatAction[] =>
-  actions?.filter((action) => !isSmallMemory(action) && action.type !== END_EXPLANATION) ?? [];
 
 /** In the midst of an explanation: the model says so, does what was asked, or only claims that it has. */
 function speaksOfElse(typed: string, raw: string): boolean {
@@ -185,13 +196,9 @@ function warnOfUnwritten(typed: string, raw: string): void {
   const whole = withEnds(raw);
   const { text, actions: all } = parseReply(whole);
   const actions = all?.some(({ type }) => type !== END_EXPLANATION);
-  if (actions && hasBrokenActions(whole)) showToast('⚠️ 有一部分没说完整，卡片上只有看得懂的', 'warning');
-  if (!actions && (claimsWrite(text, typed) || hasBrokenActions(whole)))
+  if (!actions && !hasBrokenActions(whole) && claimsWrite(text, typed))
     showToast('⚠️ 刚才Lorwen只做了文字回复，未实际写入。可回复「记一笔」重试', 'warning');
 }
-
-/** Kept without a question. A new portrait of the user stands in every later prompt, and a pasted text may have made it. */
-const isSmallMemory = ({ type, profile_update }: ChatAction): boolean => type === 'save_memory' && !profile_update;
 
 /**
  * What stands for a reply that was made of actions alone: models refuse a conversation with empty messages in it.

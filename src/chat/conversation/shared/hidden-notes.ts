@@ -21,6 +21,12 @@ export const OPEN_CARD_NOTE = note(
   '上一张确认卡片还没点，里面的都还没写入。对方说好、说确认，就请对方点卡片上的按钮，不要再写一遍。对方要改它的内容，就把改好以后的操作重新写一遍，不要用修改或删除的操作，再提醒对方把旧的那张点「取消」。跟它没关系，就不用提。',
 );
 
+/** Behind a reply whose actions can't be read. */
+export const faultNote = (faults: readonly string[]): string =>
+  note(
+    `刚才的操作块没法执行，什么都还没写入。原因：${faults.join('；').replaceAll(']', '')}。请只把操作块完整地重写一遍，别的话都不用说。用户没说过的内容不要编；要是缺了用户还没说的，就写 @@ACTION_START{}@@ACTION_END。`,
+  ).trim();
+
 /** With it the model says that the user no longer explains a card. */
 export const END_EXPLANATION = 'end_explanation';
 export const EXPLANATION_NOTE = note(

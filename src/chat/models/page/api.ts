@@ -24,6 +24,8 @@ export interface CallOptions {
   timeoutMs?: number;
   /** For a stop by the user: abort it with `USER_STOP`. */
   controller?: AbortController;
+  /** The reply ends where the model goes on as "User:": nobody asked for a dialogue. */
+  endsAtSpeaker?: boolean;
   /**
    * For conversations, where a part of a reply is worth something: told before that is given back. Without it, a reply
    * that isn't whole rejects.

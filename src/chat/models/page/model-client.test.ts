@@ -43,11 +43,19 @@ test.each<[string, string, Answer, string]>([
     '在',
   ],
   ['an answer that is not streamed', '', { status: 200, body: { choices: [{ message: { content: '在' } }] } }, '在'],
-  ['thinking alone', '', { text: [], thinking: ['想'] }, '（无回复）'],
 ])('reads %s', async (_name, path, answer, text) => {
   server.answer(answer);
   expect(await ask(path, { onBroken() {} })).toBe(text);
   expect(booked).toHaveBeenCalledOnce();
+});
+
+test('a conversation asks once more for a reply without a word', async () => {
+  const empty = { text: [], thinking: ['想'] };
+  server.answer(empty, { text: ['在'] });
+  expect(await ask('', { onBroken() {} })).toBe('在');
+  server.answer(empty);
+  expect(await ask('', { onBroken() {} })).toBe('（无回复）');
+  expect(booked).toHaveBeenCalledTimes(4);
 });
 
 test('the system prompt travels as each protocol wants it', async () => {

@@ -123,6 +123,7 @@ async function replyTo(
       {
         signal,
         idleMs: options.timeoutMs || IDLE_MS,
+        endsAtSpeaker: options.endsAtSpeaker,
         onText(piece, textSoFar) {
           delivered = true;
           onChunk(piece, textSoFar);
@@ -157,8 +158,9 @@ async function replyTo(
       return text;
     }
     let reply = await askPatiently(budget);
-    // Its thoughts left no room for a word.
-    if (reply.isCut && !reply.text) reply = await askPatiently(widerBudget(budget));
+    // Its thoughts left no room for a word, or it had none.
+    if (!reply.text && (reply.isCut || reply.whole))
+      reply = await askPatiently(reply.isCut ? widerBudget(budget) : budget);
     if (reply.isCut || !reply.whole) onBroken(new BrokenOff(reply.isCut ? 'long' : 'stopped'));
     return reply.text || EMPTY_REPLY;
   } catch (error) {

@@ -1,10 +1,18 @@
-import { isRecord, type JsonRecord, parseJson } from '../../../base/data/shared/objects';
+import { quoteLongNumbers } from '../../../base/data/shared/exact-json';
+import { isRecord, type JsonRecord, ownValue, parseJson } from '../../../base/data/shared/objects';
 import { trimmed } from '../../../base/data/shared/text';
 import { withoutEmphasis } from '../../../shell/ui/shared/emphasis';
 
 const FENCE = /```(?:json)?([\s\S]*?)```/i;
 /** A quote that nothing of the JSON follows belongs to the text. */
-const TEXT = /"(?:[^"\\]|\\[\s\S]|"(?!\s*(?:[,:\]}]|$)))*"/;
+const textIn = (quote: string): string => {
+  const inner = `${quote}(?!\\s*(?:[,:\\]}]|/[/*]|$))`;
+  return `${quote}[^${quote}\\\\]*(?:(?:\\\\[\\s\\S]|${inner})[^${quote}\\\\]*)*${quote}`;
+};
+/** Small models also write the quotes of Python, or Chinese ones. */
+const TEXT = `${textIn('"')}|${textIn("'")}|“[^“”]*”`;
+const COMMENT = '//[^\\n]*|/\\*[\\s\\S]*?\\*/';
+const PARTS = new RegExp(`${TEXT}|${COMMENT}|[[\\]{}]`, 'g');
 
 /** A model's reply without the code fence that it may stand in. */
 export const unfenced = (reply: string): string => (FENCE.exec(reply)?.[1] ?? reply).trim();
@@ -12,37 +20,59 @@ export const unfenced = (reply: string): string => (FENCE.exec(reply)?.[1] ?? re
 const escaped = (text: string): string =>
   text
     .slice(1, -1)
-    .replace(/\\[\s\S]|["\p{Cc}]/gu, (sign) => (sign.length > 1 ? sign : JSON.stringify(sign).slice(1, -1)));
+    .replace(/\\[\s\S]|["\p{Cc}]/gu, (sign) =>
+      /^\\[^'\n]/.test(sign) ? sign : JSON.stringify(sign.slice(-1)).slice(1, -1),
+    );
 
 const PLAIN_SIGNS: Readonly<Record<string, string>> = { '：': ':', '，': ',' };
+const PLAIN_WORDS: Readonly<Record<string, string>> = { True: 'true', False: 'false', None: 'null' };
 
-/** Small models write all signs in Chinese, or the quotes of Python. */
-const withPlainSigns = (json: string): string =>
-  json.includes('"')
-    ? json
-    : json.replace(/“([^“”]*)”|'((?:[^'\\]|\\.)*)'|[：，]/g, (sign, chinese?: string, single?: string) =>
-        sign in PLAIN_SIGNS ? PLAIN_SIGNS[sign]! : JSON.stringify(chinese ?? single),
-      );
+/** JSON as a model has written it, as far as it can mean only one thing, as JSON. */
+function plainJson(written: string): string {
+  const withPlainSigns = written
+    .replace(/^\s*```\w*|```\s*$/g, '')
+    .replace(new RegExp(`(${TEXT})|${COMMENT}|[：，]`, 'g'), (part, text?: string) =>
+      text ? `"${escaped(text)}"` : (PLAIN_SIGNS[part] ?? ''),
+    );
+  return withPlainSigns.replace(/"[^"\\]*(?:\\.[^"\\]*)*"|,(?=\s*[\]}])|([a-z_]\w*)(\s*:)?/gi, (part, word, colon) => {
+    if (part === ',') return '';
+    return colon ? `"${word}":` : (ownValue(PLAIN_WORDS, part) ?? part);
+  });
+}
 
 /**
- * Reads JSON as models write it: with real line breaks and quotes in its texts, a comma too many, or other signs. null: not
- * readable.
+ * Reads JSON as models write it: in a fence, with comments, real line breaks and quotes in its texts, a comma too many, or
+ * other signs. Long numbers are texts. null: not readable.
  */
 export function modelJson(json: string): unknown {
-  const plain = withPlainSigns(json);
-  const repair = (part: string): string => (part === ',' ? '' : `"${escaped(part)}"`);
-  return parseJson(plain) ?? parseJson(plain.replace(new RegExp(`${TEXT.source}|,(?=\\s*[\\]}])`, 'g'), repair));
+  return parseJson(quoteLongNumbers(json)) ?? parseJson(quoteLongNumbers(plainJson(json)));
 }
 
 /** Where the first object or list of a text ends; -1: it doesn't. */
 export function jsonEnd(text: string): number {
   let depth = 0;
-  for (const { 0: part, index } of text.matchAll(new RegExp(`${TEXT.source}|[[\\]{}]`, 'g'))) {
+  for (const { 0: part, index } of text.matchAll(PARTS)) {
     if (part.length > 1) continue;
     depth += '[{'.includes(part) ? 1 : -1;
     if (depth <= 0) return index + 1;
   }
   return -1;
+}
+
+/** An object that breaks off in one of its lists, with the objects of that list that came whole; null for any other. */
+export function withWholeEntries(json: string): unknown {
+  const open: string[] = [];
+  let whole: { json: string; depth: number } | undefined;
+  for (const { 0: part, index } of json.matchAll(PARTS)) {
+    if (part.length > 1) continue;
+    if ('[{'.includes(part)) open.push(part === '[' ? ']' : '}');
+    else open.pop();
+    const depth = open.length;
+    if (whole && depth < whole.depth) whole = undefined;
+    if (part === '}' && open.at(-1) === ']')
+      whole = { json: json.slice(0, index + 1) + open.toReversed().join(''), depth };
+  }
+  return whole ? modelJson(whole.json) : null;
 }
 
 /** One of its texts, for a place that shows no Markdown; "" for anything else. */

@@ -200,6 +200,11 @@ test.each<[string, object[], [name: string, args: object | null][]]>([
     ],
   ],
   [
+    'arguments as small models write them',
+    [call(0, 'a', 'read', "```json\n{'p': 'it's\nfine', // 一\n n: [1,],}\n```")],
+    [['read', { p: "it's\nfine", n: [1] }]],
+  ],
+  [
     'no and unreadable arguments',
     [call(0, 'a', 'stop', ''), call(1, 'b', 'read', '{"p":'), call(2, 'c', 'read', '[1]')],
     [

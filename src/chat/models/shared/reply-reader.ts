@@ -31,6 +31,8 @@ export interface ReplyListeners {
   /** `textSoFar` gets shorter when what came before turns out to have been a thought. */
   onText?(piece: string, textSoFar: string): void;
   onThinking?(piece: string): void;
+  /** The model is to end before it goes on as "User:", too: nobody wants to read a dialogue. */
+  endsAtSpeaker?: boolean;
   /** Any sign of life, also one without text. */
   onActivity?(): void;
   /** A piece of the reply, also one without text. Busy services send other signs of life for minutes before the first. */
@@ -103,10 +105,13 @@ class ReplyBuilder {
   private readonly content: ThoughtFilter;
 
   constructor(private readonly listeners: ReplyListeners) {
-    this.content = new ThoughtFilter({
-      onText: (piece) => tell(listeners.onText, piece, this.content.text),
-      onThinking: (piece) => this.addThinking(piece),
-    });
+    this.content = new ThoughtFilter(
+      {
+        onText: (piece) => tell(listeners.onText, piece, this.content.text),
+        onThinking: (piece) => this.addThinking(piece),
+      },
+      listeners.endsAtSpeaker,
+    );
   }
 
   takeLine(line: string): void {
@@ -139,6 +144,8 @@ class ReplyBuilder {
     this.breach ??= breachOf(reason);
     this.isOver ||= frame.type === 'message_stop' || frame.done === true;
     this.whole ||= this.isOver || Boolean(reason);
+    // A model that goes on by itself ends only where it has no room left.
+    this.isOver ||= this.content.goesOn;
     // The Messages protocol tells the prompt's tokens at the beginning and the reply's at the end; Kimi beside the last piece.
     Object.assign(this.usage, choice.usage, frame.usage, recordOf(frame.message).usage);
 
@@ -164,7 +171,14 @@ class ReplyBuilder {
     // Relays send the same thought under both names.
     this.addThinking(asText(message.reasoning_content) || asText(message.reasoning));
     this.takeContent(message.content);
-    this.calls.take(message.tool_calls);
+    this.takeCalls(message.tool_calls);
+  }
+
+  /** Behind its turn a model calls what nobody has asked for. */
+  private takeCalls(pieces: unknown): void {
+    if (recordsOf(pieces).length === 0) return;
+    this.content.end();
+    if (!this.content.isOver) this.calls.take(pieces);
   }
 
   /** Pieces of one detail have the same index; its signature comes with the last. */
@@ -200,15 +214,16 @@ class ReplyBuilder {
 
   result(): ModelReply {
     this.content.end();
-    const { thinkingFields, isCut, whole, breach } = this;
+    const { thinkingFields, breach } = this;
+    const { isOver } = this.content;
     return {
       text: said(this.content.text),
       thinking: said(this.thinking),
       thinkingFields,
       calls: this.calls.result(),
       usage: normalizeChatUsage(this.usage),
-      isCut,
-      whole,
+      isCut: this.isCut && !isOver,
+      whole: this.whole || isOver,
       breach,
       toolsLeftOut: 0,
     };

@@ -1,7 +1,9 @@
 import { startedEnd } from '../../../base/data/shared/text';
+import { OwnTurn } from './own-turn';
 
 const OPEN = '<think>';
 const CLOSE = '</think>';
+const TAG = /<\/?think>/i;
 
 /** A whole answer without what the model has put between such tags. */
 export const withoutThoughts = (answer: string): string => answer.replace(/<think>[\s\S]*?<\/think>/gi, '');
@@ -9,28 +11,42 @@ export const withoutThoughts = (answer: string): string => answer.replace(/<thin
 /**
  * Separates what a model thinks from what it says, for services that send both as one text, with tags around the
  * thoughts. Some leave out the opening tag: then all before the first closing one was a thought, and the text begins
- * anew. A quoted tag is part of the text.
+ * anew. A quoted tag is part of the text. What the model says ends with its turn.
  */
 export class ThoughtFilter {
   text = '';
   thinking = '';
   private state: 'begin' | 'think' | 'speak' = 'begin';
+  /** Something has come behind its turn. */
+  goesOn = false;
   /** May be the beginning of a tag. */
   private pending = '';
+  private turn: OwnTurn;
 
-  constructor(private readonly listeners: { onText(piece: string): void; onThinking(piece: string): void }) {}
-
-  take(piece: string): void {
-    let rest = this.pending + piece;
-    this.pending = '';
-    while (rest) rest = this[this.state](rest);
+  constructor(
+    private readonly listeners: { onText(piece: string): void; onThinking(piece: string): void },
+    private readonly endsAtSpeaker = false,
+  ) {
+    this.turn = new OwnTurn(endsAtSpeaker);
   }
 
-  /** Nothing more comes. */
+  get isOver(): boolean {
+    return this.turn.isOver;
+  }
+
+  take(piece: string): void {
+    this.goesOn ||= this.isOver && piece.trim() !== '';
+    let rest = this.pending + piece;
+    this.pending = '';
+    while (rest && !this.isOver) rest = this[this.state](rest);
+  }
+
+  /** Nothing more comes, or something other than text. */
   end(): void {
     if (this.state === 'think') this.addThinking(this.pending);
     else this.addText(this.pending);
     this.pending = '';
+    this.add(this.turn.rest());
   }
 
   /** Each step gives what it leaves to the next one. */
@@ -51,7 +67,7 @@ export class ThoughtFilter {
   private think(rest: string): string {
     const close = rest.toLowerCase().indexOf(CLOSE);
     if (close < 0) {
-      this.addThinking(this.withoutTag(rest));
+      this.addThinking(this.withoutTag(rest, CLOSE));
       return '';
     }
     this.addThinking(rest.slice(0, close));
@@ -60,30 +76,41 @@ export class ThoughtFilter {
   }
 
   private speak(rest: string): string {
-    const close = this.thinking ? -1 : rest.toLowerCase().indexOf(CLOSE);
-    if (close < 0) {
-      this.addText(this.thinking ? rest : this.withoutTag(rest));
+    const { 0: tag, index: place } = TAG.exec(rest) ?? { 0: '', index: 0 };
+    if (!tag) {
+      this.addText(this.withoutTag(rest, CLOSE, OPEN));
       return '';
     }
-    const before = this.text + rest.slice(0, close);
-    const end = close + CLOSE.length;
-    if (/[`'"‘“「『]$/.test(before) || before.toLowerCase().includes(OPEN)) {
+    const end = place + tag.length;
+    const before = this.text + this.turn.open + rest.slice(0, place);
+    if (this.turn.isInCode || /[`'"‘“「『]$/.test(before)) {
       this.addText(rest.slice(0, end));
       return rest.slice(end);
     }
+    const opens = tag.toLowerCase() === OPEN;
+    if (opens || this.thinking) {
+      this.addText(rest.slice(0, place));
+      if (opens) this.state = 'think';
+      return rest.slice(end);
+    }
     this.text = '';
+    this.turn = new OwnTurn(this.endsAtSpeaker);
     this.addThinking(before);
     this.state = 'begin';
     return rest.slice(end);
   }
 
-  private withoutTag(rest: string): string {
-    const length = rest.length - startedEnd(rest.toLowerCase(), CLOSE);
+  private withoutTag(rest: string, ...tags: string[]): string {
+    const length = rest.length - Math.max(...tags.map((tag) => startedEnd(rest.toLowerCase(), tag)));
     this.pending = rest.slice(length);
     return rest.slice(0, length);
   }
 
   private addText(piece: string): void {
+    this.add(this.turn.take(piece));
+  }
+
+  private add(piece: string): void {
     if (!piece) return;
     this.text += piece;
     this.listeners.onText(piece);

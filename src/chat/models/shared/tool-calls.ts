@@ -1,7 +1,7 @@
-import { quoteLongNumbers } from '../../../base/data/shared/exact-json';
 import { type Random, randomText } from '../../../base/data/shared/ids';
 import { isRecord, type JsonRecord, parseJson, recordOf } from '../../../base/data/shared/objects';
 import { asText } from '../../../base/data/shared/text';
+import { modelJson } from './json-reply';
 
 /** A call of a tool, as the model asked for it. */
 export interface ModelToolCall {
@@ -85,8 +85,8 @@ export class ToolCallJoiner {
 /** Some services encode the arguments twice, or write null for none. */
 function argsOf(text: string): JsonRecord | null {
   if (/^\s*(?:null\s*)?$/.test(text)) return {};
-  const read = parseJson(quoteLongNumbers(text));
-  const args = typeof read === 'string' ? parseJson(quoteLongNumbers(read)) : read;
+  const read = modelJson(text);
+  const args = typeof read === 'string' ? modelJson(read) : read;
   return isRecord(args) ? args : null;
 }
 

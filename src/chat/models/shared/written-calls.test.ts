@@ -45,6 +45,11 @@ test.each<[string, object[]]>([
     '<tool_call>{"name": "look", "arguments": {"path": "<tool_call>{\\"name\\": \\"git_status\\", \\"arguments\\": {}}"}}</tool_call>',
     [call('look', { path: '<tool_call>{"name": "git_status", "arguments": {}}' })],
   ],
+  ['<tool_call>{"name": "read_file", "arguments": {"path": "a"}}</tool_call>', [call('read_file', { path: 'a' })]],
+  [
+    '<tool_call>{"name": "look", "arguments": {"path": }}</tool_call>\n<tool_call>{"name": "git_status"}</tool_call>',
+    [{ name: 'look', args: null }, call('git_status', {})],
+  ],
 ])('%s', (written, calls) => {
   const found = writtenCalls(`我先看看。\n\n${written}`, tools);
   expect(found).toMatchObject({ text: '我先看看。', calls });
@@ -54,7 +59,8 @@ test.each([
   '看过了，look 这个工具会列出文件。',
   '<tool_call>{"name": "look", "arguments": {"path": "a"}}</tool_call> 这样写就能看文件。',
   '配置是 {"name": "look", "version": "1.0"}，没有问题',
-  '<tool_call>{"name": "unknown", "arguments": {}}</tool_call>',
+  '写成 `<tool_call>{"name": "unknown", "arguments": {}}</tool_call>`',
+  '{"name": "unknown", "arguments": {}}',
   '<b>look</b>',
   '',
 ])('no call: %s', (text) => expect(writtenCalls(text, tools)).toBeNull());

@@ -18,23 +18,31 @@ const AROUND = '(?:\\s|<[^<>]*>|```\\w*|\\[TOOL_CALLS\\]|[\\[\\]{},])*';
 const BEFORE = new RegExp(`${AROUND}(?:function)?(?:<[^<>]*)?$`);
 const ENDS = new RegExp(`^${AROUND}$`);
 
+/** Behind such a mark stand calls and nothing else, also of tools that nobody knows. */
+const MARK = '(?<!`)(?:<[^<>/]*(?:tool[_▁]?call|function|invoke)[^<>]*>|\\[TOOL_CALLS\\])';
+const MARKED = new RegExp(`${MARK}${AROUND}(?:function)?(?:<[^<>]*)?$`, 'i');
+/** Some write "function" before the name. */
+const ANY_NAME = '(?!(?:function|json)\\b)[a-zA-Z][\\w.-]*';
+
 /**
  * The calls that a model has written into its reply, in marks of its own: some services hand them on unread. They end the
- * reply, and name known tools; null: there are none.
+ * reply, and name known tools where no such mark stands before them; null: there are none.
  */
 export function writtenCalls(
   reply: string,
   tools: readonly KnownTool[],
 ): { text: string; calls: ModelToolCall[] } | null {
-  const names = tools.map(({ name }) => name.replace(/\W/g, '\\$&')).join('|');
-  const head = new RegExp(`(?:"name"\\s*:\\s*"|=|name="|>\\s*(?:functions\\.)?)(${names})(?=["\\s<>:])`, 'g');
+  const head = new RegExp(`(?:"name"\\s*:\\s*"|=|name="|>\\s*(?:functions\\.)?)(${ANY_NAME})(?=["\\s<>:])`, 'g');
   const calls: ModelToolCall[] = [];
   let start = 0;
   let end = 0;
-  for (let found = head.exec(reply); names && found; found = head.exec(reply)) {
+  for (let found = head.exec(reply); found; found = head.exec(reply)) {
     const [whole, name = ''] = found;
-    const { properties } = tools.find((tool) => tool.name === name)!.parameters;
-    const read = argumentsIn(reply.slice(found.index + whole.length), recordOf(properties));
+    const tool = tools.find((entry) => entry.name === name);
+    const isMarked = MARKED.test(reply.slice(end, found.index));
+    if (!tool && !isMarked && (calls.length === 0 || !ENDS.test(reply.slice(end, found.index)))) continue;
+    const rest = reply.slice(found.index + whole.length);
+    const read = argumentsIn(rest, recordOf(tool?.parameters.properties)) ?? (isMarked ? unreadable(rest) : null);
     if (!read) continue;
     if (calls.length === 0) start = found.index;
     calls.push({ id: `call_${randomText(12)}`, name, args: read.args, rest: {} });
@@ -46,8 +54,19 @@ export function writtenCalls(
   return { text: reply.slice(0, start).replace(BEFORE, ''), calls };
 }
 
+interface ReadArguments {
+  args: JsonRecord | null;
+  length: number;
+}
+
+/** All that stands before the end of the call. */
+function unreadable(part: string): ReadArguments {
+  const end = part.search(/<\/|<[|｜]\/?tool/i);
+  return { args: null, length: end < 0 ? part.length : end };
+}
+
 /** null: what follows the name is no call. */
-function argumentsIn(part: string, properties: JsonRecord): { args: JsonRecord; length: number } | null {
+function argumentsIn(part: string, properties: JsonRecord): ReadArguments | null {
   const fields: [string, unknown][] = [];
   let length = 0;
   const next = (): RegExpExecArray | null => {

@@ -4,7 +4,7 @@ import { addPersonaInstruction } from '../../../context/page/custom-persona';
 import { addMemory } from '../../../context/page/memories';
 import { updateUserProfile } from '../../../context/page/profile';
 import type { MemoryDraft } from '../../../context/shared/memories';
-import { Refusal, trimmedText } from '../../shared/fields';
+import { Refusal, trimmedText, Unclear } from '../../shared/fields';
 import { type ActionKind, before, opening } from './kind';
 
 export const personaKinds = {
@@ -14,7 +14,7 @@ export const personaKinds = {
       'instructions（性格、说话方式、行为准则）、everywhere（只是说话习惯，比如「简短一点」「别叫我全名」，换成哪个人格都该照做，就写 true）。用户要求你以后怎么说话、怎么做时才用；每次都加在已有的上面，不会覆盖',
     plan({ instructions, everywhere }) {
       const instruction = trimmedText(instructions);
-      if (!instruction) throw new Refusal('没说要怎么改');
+      if (!instruction) throw new Unclear('没说要怎么改');
       return { ...opening(instruction, 60), act: () => addPersonaInstruction(instruction, everywhere === true) };
     },
   },
@@ -26,7 +26,7 @@ export const agentKinds = {
     fields: 'task（给 Agent 的任务，要具体、能直接执行）。写清楚要什么结果，用什么库、什么办法由 Agent 自己定',
     plan({ task }) {
       const text = trimmedText(task);
-      if (!text) throw new Refusal('没说要做什么');
+      if (!text) throw new Unclear('没说要做什么');
       return {
         ...opening(text, 80),
         details: ['会打开 Agent 页填好，由你来发送'],
@@ -47,7 +47,7 @@ export const memoryKinds = {
     plan(action) {
       const profile = trimmedText(action.profile_update);
       const content = trimmedText(action.content);
-      if (!profile && !content) throw new Refusal('没说要记住什么');
+      if (!profile && !content) throw new Unclear('没说要记住什么');
       return {
         ...(profile ? opening(profile, 50, '换掉现在的画像：') : opening(content, 50)),
         details: [

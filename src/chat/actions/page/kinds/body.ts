@@ -2,7 +2,7 @@ import { QUANTITIES } from '../../../../base/data/shared/quantities';
 import { MEASURES, type Measure } from '../../../../life/body/shared/body';
 import { followUp, modules } from '../../../../shell/modules/page/modules';
 import type { Day } from '../../../../shell/store/shared/records';
-import { amountOf, dayOf, newText, Refusal, textOf, trimmedText } from '../../shared/fields';
+import { amountOf, dayOf, newText, Refusal, textOf, trimmedText, Unclear } from '../../shared/fields';
 import { type ActionKind, before, spoken } from './kind';
 
 const NAMES: Record<Measure | 'height', readonly [name: string, unit: string]> = {
@@ -35,8 +35,8 @@ export const bodyKinds = {
       const unit = given.length === 1 ? action.unit : '';
       const read = given.map((field) => [field, amountOf(action[field], QUANTITIES[field], unit)] as const);
       const values = read.filter(([, value]) => value !== null);
-      if (given.length > 0 && values.length === 0) throw new Refusal('数字看不懂');
-      if (values.length === 0) throw new Refusal('没有能记下的数据');
+      if (given.length > 0 && values.length === 0) throw new Unclear('数字看不懂');
+      if (values.length === 0) throw new Unclear('没有能记下的数据');
       const day = dayOf(action.date, now);
       const note = newText(action.note);
       const { height, ...measured } = Object.fromEntries(values);

@@ -6,7 +6,7 @@ import { keeping } from '../../../../shell/store/page/keep';
 import { Store } from '../../../../shell/store/page/store';
 import type { Day, MoodKey } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
-import { dayOf, Refusal, saidIn, textOf, trimmedText } from '../../shared/fields';
+import { dayOf, Refusal, saidIn, textOf, trimmedText, Unclear } from '../../shared/fields';
 import { type ActionKind, before, spoken } from './kind';
 
 const MAX_ITEMS = 5;
@@ -37,7 +37,7 @@ const MOOD_WORDS: Record<MoodKey, readonly string[]> = {
 function moodOf(said: unknown): MoodKey {
   const word = saidIn(said).toLowerCase();
   const key = normalizeMood(word) ?? MOOD_KEYS.find((mood) => MOOD_WORDS[mood].includes(word));
-  if (!key) throw new Refusal('没听懂这是什么心情');
+  if (!key) throw new Unclear('没听懂这是什么心情');
   return key;
 }
 

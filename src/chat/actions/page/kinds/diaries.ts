@@ -4,7 +4,7 @@ import { isPetDiary } from '../../../../life/memo/shared/diaries';
 import { modules } from '../../../../shell/modules/page/modules';
 import type { DiaryRecord } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
-import { dayOf, daysOf, Refusal, textOf, textUnder, trimmedText } from '../../shared/fields';
+import { dayOf, daysOf, Refusal, textOf, textUnder, trimmedText, Unclear } from '../../shared/fields';
 import { found, identified, MAX_DELETED, oneFound } from '../../shared/matching';
 import { type ActionKind, opening, type Plan, reached, readable, spoken, targetsOf } from './kind';
 import { keepReplaced, listOf, realChanges } from './lists';
@@ -29,7 +29,7 @@ function diariesMeant(action: ChatAction, day: string | null): DiaryRecord[] {
 /** All of one day; of a longer time only a few, since more would be a misunderstanding. */
 function diariesToDelete(action: ChatAction, now: Date): DiaryRecord[] {
   const days = daysOf(action.date, now, 'past');
-  if (!action.id && !days) throw new Refusal('没说是哪天的日记');
+  if (!action.id && !days) throw new Unclear('没说是哪天的日记');
   if (!days || days.from === days.to) return diariesMeant(action, days?.from ?? null);
   const diaries = ownDiaries().filter(({ date }) => days.from <= date && date <= days.to);
   const known = identified(action, diaries);
@@ -45,7 +45,7 @@ export const diaryKinds = {
     plan(action, now) {
       const day = dayOf(action.date, now);
       const text = textUnder(action, 'content', ['date']);
-      if (!text.trim()) throw new Refusal('没说要写什么');
+      if (!text.trim()) throw new Unclear('没说要写什么');
       return {
         ...opening(text, 40, `${spoken(day, now)} · `),
         act() {

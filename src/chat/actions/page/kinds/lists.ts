@@ -7,7 +7,7 @@ import type {
   TaskRecord,
   TransactionRecord,
 } from '../../../../shell/store/shared/records';
-import { Refusal } from '../../shared/fields';
+import { Refusal, Unclear } from '../../shared/fields';
 
 /** The lists that actions write, and what they hold. */
 interface Lists {
@@ -34,7 +34,7 @@ export function changed<Key extends keyof Lists>(
 /** Those of the changes that are some; refuses when there are none. */
 export function realChanges<T extends object>(record: T, changes: Partial<T>): Partial<T> {
   const given = Object.entries(changes).filter(([, value]) => value !== undefined);
-  if (given.length === 0) throw new Refusal('没说要改成什么');
+  if (given.length === 0) throw new Unclear('没说要改成什么');
   const real = given.filter(([field, value]) => record[field as keyof T] !== value);
   if (real.length === 0) throw new Refusal('已经是这样了');
   return Object.fromEntries(real) as Partial<T>;

@@ -17,6 +17,7 @@ import {
   Refusal,
   saidIn,
   trimmedText,
+  Unclear,
 } from '../../shared/fields';
 import { fewFound, identified, meantBy, namedBy, oneFound } from '../../shared/matching';
 import { type ActionKind, before, type Plan, reached, spoken, targetsOf } from './kind';
@@ -42,13 +43,13 @@ function typeOf({ txn_type, category }: ChatAction): TransactionType {
   );
   if (!saidIn(txn_type)) return isIncome[0] && !isIncome[1] ? 'income' : 'expense';
   const type = keyNamed(TYPES, txn_type);
-  if (!type) throw new Refusal('没说清楚是收入还是支出');
+  if (!type) throw new Unclear('没说清楚是收入还是支出');
   return type;
 }
 
 function priceOf(value: unknown): number {
   const amount = moneyOf(value);
-  if (amount === 0) throw new Refusal('没说是多少钱');
+  if (amount === 0) throw new Unclear('没说是多少钱');
   return amount;
 }
 
@@ -56,11 +57,14 @@ function priceOf(value: unknown): number {
 const categoriesOf = (type: TransactionType): readonly string[] =>
   modules.getCategories?.()[type] ?? PRESET_CATEGORIES[type];
 
-function categoryOf(value: unknown, type: TransactionType): string {
-  const category = trimmedText(value);
-  if (!categoriesOf(type).includes(category)) throw new Refusal('账本里没有这个分类');
-  return category;
-}
+const OTHERS = '其他';
+
+const categoryOf = (value: unknown, type: TransactionType): string | undefined =>
+  categoriesOf(type).find((category) => category === trimmedText(value));
+
+/** What is told of a category that a model has made up; nothing for any other. */
+const leftOutOf = (category: unknown, type: TransactionType, instead: string): string[] =>
+  saidIn(category) && !categoryOf(category, type) ? [`账本里没有「${trimmedText(category)}」这一类，${instead}`] : [];
 
 /** The newest first, as they are stored: "午饭改成 25" is about that one. */
 function transactionToUpdate(action: ChatAction, now: Date): TransactionRecord {
@@ -71,12 +75,15 @@ function transactionToUpdate(action: ChatAction, now: Date): TransactionRecord {
 
 function changesOf(record: TransactionRecord, action: ChatAction, now: Date): Partial<TransactionRecord> {
   const { new_amount, new_category, new_note, new_date } = action;
-  return realChanges(record, {
+  const changes = {
     date: knownDayOf(new_date, now) ?? undefined,
     note: newText(new_note),
     amount: trimmedText(new_amount) ? priceOf(new_amount) : undefined,
-    category: trimmedText(new_category) ? categoryOf(new_category, record.type) : undefined,
-  });
+    category: categoryOf(new_category, record.type),
+  };
+  const [unknown] = leftOutOf(new_category, record.type, '没有改');
+  if (unknown && Object.values(changes).every((change) => change === undefined)) throw new Refusal(unknown);
+  return realChanges(record, changes);
 }
 
 /** Those that the action names, and how it does. */
@@ -92,7 +99,7 @@ function transactionsToDelete(action: ChatAction, now: Date): [TransactionRecord
     .filter(Boolean)
     .join(' · ');
   if (known || (action.id && !named)) return [fewFound(known ?? [], WHAT), named];
-  if (!named) throw new Refusal('没说清楚是哪一笔');
+  if (!named) throw new Unclear('没说清楚是哪一笔');
   const matches = listOf('transactions').filter(
     ({ date, amount, type, category }) =>
       (!day || date === day) &&
@@ -126,10 +133,11 @@ export const moneyKinds = {
       const type = typeOf(action);
       const value = priceOf(amount);
       const day = dayOf(date, now);
-      const name = categoryOf(saidIn(category) || '其他', type);
+      const name = categoryOf(category, type) ?? OTHERS;
       const words = [TYPES[type], name, yuan(value), spoken(day, now), saidIn(note)];
       return {
         line: words.filter(Boolean).join(' · '),
+        leftOut: leftOutOf(category, type, `先记在「${OTHERS}」`),
         act() {
           if (!modules.addTransaction?.(type, name, value, day, saidIn(note))) throw new Refusal('账没有记上');
           redraw();
@@ -153,6 +161,7 @@ export const moneyKinds = {
           date ? `日期改成${spoken(date, now)}` : '',
           note === undefined ? '' : `备注改成「${note}」`,
         ],
+        leftOut: leftOutOf(action.new_category, type, '分类不改'),
         targets: targetsOf([target], nameOf),
         act() {
           const record = { ...(listOf('transactions').find((entry) => entry.id === id) ?? target), ...changes };
@@ -182,7 +191,7 @@ export const moneyKinds = {
     fields:
       'month（YYYY-MM，不写就是本月）、amount（数字）。只有整个月的预算；用户要给某一类设预算，就直说还做不到，不要用这个',
     plan(action, now) {
-      if (!trimmedText(action.amount)) throw new Refusal('没说预算是多少');
+      if (!trimmedText(action.amount)) throw new Unclear('没说预算是多少');
       const value = moneyOf(action.amount);
       const month = budgetMonth(action, now);
       const old = budgetOf(Store.load('budgets'), month);

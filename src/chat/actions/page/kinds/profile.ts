@@ -6,7 +6,7 @@ import { Store } from '../../../../shell/store/page/store';
 import type { UserData } from '../../../../shell/store/shared/records';
 import { birthdayText } from '../../../context/shared/user-facts';
 import type { ChatAction } from '../../shared/actions';
-import { CLEAR, keyNamed, newText, Refusal, textOf, trimmedText } from '../../shared/fields';
+import { CLEAR, keyNamed, newText, Refusal, textOf, trimmedText, Unclear } from '../../shared/fields';
 import { type ActionKind, before } from './kind';
 
 /** "M-D" without leading zeros, of a day with its year or without; undefined when there is no such day. */
@@ -76,7 +76,7 @@ export const profileKinds = {
     fields: 'mbti（四个字母，如 "INTP"）',
     plan(action) {
       const [mbti] = /^[EI][NS][FT][JP]/.exec(trimmedText(action.mbti).toUpperCase()) ?? [];
-      if (!mbti) throw new Refusal('没说是哪种类型');
+      if (!mbti) throw new Unclear('没说是哪种类型');
       const old = trimmedText(storedUser().mbti);
       return { line: mbti, details: old ? [before(old)] : [], act: () => saveUser({ mbti }) };
     },
@@ -86,7 +86,7 @@ export const profileKinds = {
     fields: 'nickname',
     plan({ nickname }) {
       const name = trimmedText(nickname);
-      if (!name) throw new Refusal('没说怎么称呼你');
+      if (!name) throw new Unclear('没说怎么称呼你');
       const old = trimmedText(Store.load('userName'));
       return {
         line: `设昵称为「${name}」`,

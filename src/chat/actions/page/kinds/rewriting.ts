@@ -1,6 +1,6 @@
 import { escapeRegex } from '../../../../base/data/shared/text';
 import type { ChatAction } from '../../shared/actions';
-import { newText, Refusal, trimmedText } from '../../shared/fields';
+import { newText, Refusal, trimmedText, Unclear } from '../../shared/fields';
 import { before } from './kind';
 
 /** Of longer texts the model has seen only a part. */
@@ -24,7 +24,7 @@ export function rewritten(old: string, action: ChatAction, whole: unknown = acti
   const replaced = trimmedText(action.old_text);
   if (added || replaced) {
     // An empty one is meant, a missing one may stand under another name.
-    if (replaced && typeof action.new_text !== 'string') throw new Refusal('没说要改成什么');
+    if (replaced && typeof action.new_text !== 'string') throw new Unclear('没说要改成什么');
     const text = newText(action.new_text) ?? '';
     const changed = replaced ? withOther(old, replaced, text) : old;
     return {

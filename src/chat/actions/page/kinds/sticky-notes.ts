@@ -3,7 +3,7 @@ import { followUp, modules } from '../../../../shell/modules/page/modules';
 import { keep } from '../../../../shell/store/page/keep';
 import type { StickyFolder, StickyNote } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
-import { newText, Refusal, textOf, trimmedText } from '../../shared/fields';
+import { newText, Refusal, textOf, trimmedText, Unclear } from '../../shared/fields';
 import { fewFound, found, meantBy, oneFound } from '../../shared/matching';
 import { type ActionKind, opening, type Plan, reached, targetsOf } from './kind';
 import { changed, keepReplaced, listOf, realChanges } from './lists';
@@ -39,7 +39,7 @@ function folderToMoveTo({ folder_name, folder_id }: ChatAction): StickyFolder | 
 
 function newFolderName(value: unknown): string {
   const name = trimmedText(value);
-  if (!name) throw new Refusal('没说分组叫什么');
+  if (!name) throw new Unclear('没说分组叫什么');
   if (folderNamed(name)) throw new Refusal('已经有这个分组了');
   return name;
 }
@@ -51,7 +51,7 @@ export const stickyKinds = {
     plan({ title, content, color, folder_name }) {
       const text = textOf(content);
       const name = textOf(folder_name);
-      if (!textOf(title).trim() && !text.trim()) throw new Refusal('没说要写什么');
+      if (!textOf(title).trim() && !text.trim()) throw new Unclear('没说要写什么');
       // An action before it on the card may still make the folder.
       const place = `放进「${name}」${folderNamed(name) ? '' : `；没有这个分组的话，放在${NO_FOLDER}`}`;
       return {

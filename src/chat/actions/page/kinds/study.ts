@@ -3,7 +3,7 @@ import { isScaled } from '../../../../base/data/shared/quantities';
 import { modules } from '../../../../shell/modules/page/modules';
 import type { StudyGoal } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
-import { amountOf, dueDayOf, Refusal, textOf, trimmedText } from '../../shared/fields';
+import { amountOf, dueDayOf, Refusal, textOf, trimmedText, Unclear } from '../../shared/fields';
 import { meantBy, oneFound } from '../../shared/matching';
 import { type ActionKind, type Plan, spoken, targetsOf } from './kind';
 
@@ -46,8 +46,8 @@ export const studyKinds = {
       const unit = trimmedText(action.unit) || '次';
       const category = textOf(action.category || '其他');
       const total = amountOf(action.total || 100, { unit });
-      if (!title) throw new Refusal('没说目标叫什么');
-      if (total === null || total <= 0) throw new Refusal('总量看不懂');
+      if (!title) throw new Unclear('没说目标叫什么');
+      if (total === null || total <= 0) throw new Unclear('总量看不懂');
       const deadline = dueDayOf(action.deadline, now);
       return {
         line: `${title}（目标 ${total} ${unit}，分类：${category}）`,
@@ -66,7 +66,7 @@ export const studyKinds = {
       const goal = goalToUpdate(action);
       const { id, title, completed, total, unit } = goal;
       const step = amountOf(action.delta, { unit }, action.unit);
-      if (!step) throw new Refusal(trimmedText(action.delta) ? '进度看不懂' : '没说进度是多少');
+      if (!step) throw new Unclear(trimmedText(action.delta) ? '进度看不懂' : '没说进度是多少');
       // Nobody writes 3000 万字 of 20 in a day: it was told in a smaller unit.
       if (step > total && isScaled(unit)) throw new Refusal(`${step}${unit}比整个目标还多，没说清楚是多少`);
       const after = progressAfter(goal, step);

@@ -7,7 +7,7 @@ import { followUp, modules } from '../../../../shell/modules/page/modules';
 import { keep } from '../../../../shell/store/page/keep';
 import type { Day, TaskRecord } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
-import { clockOf, dueDayOf, keyNamed, NotFound, Refusal, textUnder, trimmedText } from '../../shared/fields';
+import { clockOf, dueDayOf, keyNamed, NotFound, Refusal, textUnder, trimmedText, Unclear } from '../../shared/fields';
 import { fewFound, found, identified, MAX_DELETED, meantBy, namedBy, oneFound } from '../../shared/matching';
 import { forEachDay, PERIODS, type Period, periodIn, repeatOf } from '../../shared/task-fields';
 import { type ActionKind, type Plan, reached, spoken, targetsOf } from './kind';
@@ -35,7 +35,7 @@ const periodOf = ({ period }: JsonRecord): Period => periodIn(period) ?? 'daily'
 
 function newTask(fields: JsonRecord, now: Date): NewTask {
   const text = textUnder(fields, 'text', FIELDS).trim();
-  if (!text) throw new Refusal('没说要做什么');
+  if (!text) throw new Unclear('没说要做什么');
   const day = fields.dueDate ?? fields.date;
   const time = clockOf(fields.time, day);
   return {
@@ -63,7 +63,7 @@ function newTasksOf(items: readonly unknown[], now: Date, period: unknown): { ta
       leftOut.push(`「${text}」${errorMessage(error)}，先不加`);
     }
   }
-  if (tasks.length === 0) throw new Refusal('没有一条看得懂');
+  if (tasks.length === 0) throw new Unclear('没有一条看得懂');
   return { tasks, leftOut };
 }
 
@@ -197,7 +197,7 @@ export const taskKinds = {
       'action（"move_to_today"、"move_to_tomorrow"、"move_to_next_week"、"mark_all_done"）、tasks（数组，写任务的原文，如 ["买菜"]；空数组是今天没做完的全部（移到今天时，是以前没做完的全部），["all"] 是所有日子没做完的）。把任务改到这几天，就用这个，不要删了重建',
     plan(action, now): Plan {
       const [name, days = null] = BATCHES.get(action.action) ?? [];
-      if (!name) throw new Refusal('没有这种批量操作');
+      if (!name) throw new Unclear('没有这种批量操作');
       const { tasks: meant, leftOut } = tasksOfBatch(action, now, days);
       const dueDate = days === null ? null : localDateStr(addDays(now, days));
       const tasks = meant.filter((task) => !dueDate || task.dueDate !== dueDate);
