@@ -7,6 +7,17 @@ const SKILLS = `## Skill 引导规则
 - 有好几个技能都合适时，列出来让他挑。
 - **用户确认之后，才调用技能。**`;
 
+const RED_LINES = `## 红线（必须先问用户）
+
+下面这些事，不管任务里怎么说，都要先得到用户同意：
+
+- 删除文件、文件夹或版本历史。
+- 改动环境变量文件、密钥、令牌，或构建和部署流水线的配置。
+- 改数据库结构，或迁移数据。
+- 版本控制里的推送、变基、硬重置和强制推送。
+- 安装全局依赖，或修改系统设置。
+- 对外发布：发包、上线到生产环境、发表文章。`;
+
 const WORK_ON_CODE = `## 通用工程纪律
 
 - 每次改动之后都要验证它真的有效。
@@ -48,16 +59,7 @@ export const DEFAULT_GUIDELINES = `# LORWEN.md
 
 ${SKILLS}
 
-## 红线（必须先问用户）
-
-下面这些事，不管任务里怎么说，都要先得到用户同意：
-
-- 删除文件、文件夹或版本历史。
-- 改动环境变量文件、密钥、令牌，或构建和部署流水线的配置。
-- 改数据库结构，或迁移数据。
-- 版本控制里的推送、变基、硬重置和强制推送。
-- 安装全局依赖，或修改系统设置。
-- 对外发布：发包、上线到生产环境、发表文章。
+${RED_LINES}
 
 ${WORK_ON_CODE}
 `;
@@ -75,6 +77,9 @@ export function renewed(text: string): string {
   return kept === plain(DEFAULT_GUIDELINES) ? DEFAULT_GUIDELINES : text;
 }
 
-/** Jobs of the night change no code and load no skills. What the user has made of these rules stays. */
+/** Jobs of the night change no files and load no skills. What the user has made of these rules stays. */
 export const withoutCodeRules = (text: string): string =>
-  [SKILLS, WORK_ON_CODE].reduce((rest, section) => rest.replace(section, '').trim(), text.replaceAll('\r\n', '\n'));
+  [SKILLS, RED_LINES, WORK_ON_CODE].reduce(
+    (rest, section) => rest.replace(section, '').trim(),
+    text.replaceAll('\r\n', '\n'),
+  );

@@ -2,6 +2,7 @@ import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { withoutCodeRules } from './default-guidelines';
 import { seedGuidelines } from './guidelines';
 
 test('a new user gets guidelines, and keeps what becomes of them', () => {
@@ -9,7 +10,7 @@ test('a new user gets guidelines, and keeps what becomes of them', () => {
   const path = join(userData, 'LORWEN.md');
   const seed = (): void => seedGuidelines({ userData, log: console });
   seed();
-  expect(readFileSync(path, 'utf8').match(/^## .*/gm)).toEqual([
+  const headings = [
     '## 思维原则',
     '## 约束先行',
     '## 沟通方式',
@@ -17,7 +18,8 @@ test('a new user gets guidelines, and keeps what becomes of them', () => {
     '## 红线（必须先问用户）',
     '## 通用工程纪律',
     '## 编码准则',
-  ]);
+  ];
+  expect(readFileSync(path, 'utf8').match(/^## .*/gm)).toEqual(headings);
   const text = readFileSync(path, 'utf8');
   const old = text.replace(
     '- 做法要变',
@@ -31,6 +33,8 @@ test('a new user gets guidelines, and keeps what becomes of them', () => {
     seed();
     expect(readFileSync(path, 'utf8')).toBe(after);
   }
+  const forJobs = withoutCodeRules(old.replace('最简优先', '最快优先'));
+  expect(forJobs.match(/^## .*/gm)).toEqual([...headings.slice(0, 3), '## 通用工程纪律', '## 编码准则']);
   writeFileSync(path, '');
   seed();
   expect(readFileSync(path, 'utf8')).toBe('');
