@@ -52,6 +52,7 @@ const JOBS: Record<string, Job> = {
   'sensitive-patterns': later(() => import('../../agent/security/main/sensitive/patterns'), 'findPatterns'),
   'workflow-fault': later(() => import('../../agent/tools/task/main/workflow/script-job'), 'scriptFault'),
   'workflow-script': later(() => import('../../agent/tools/task/main/workflow/script-job'), 'runScript'),
+  'workspace-stamps': later(() => import('../../agent/loop/main/workspace-changes'), 'stampsIn'),
   'workspace-snapshot': later(
     () => import('../../agent/schedule/main/heartbeat/workspace-snapshot'),
     'buildFileSnapshot',

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
 import { agentContext, agentRun } from '../../../../testing/agent-run';
@@ -9,7 +9,7 @@ import { fileWriteLock } from '../../tools/main/file-write-lock';
 import { ToolRegistry } from '../../tools/main/registry';
 import { Tool } from '../../tools/main/tool';
 import { FileHistory } from './file-history';
-import { rewindFiles } from './rewind';
+import { keptTasks, rewindFiles } from './rewind';
 
 const server = await startModelServer();
 afterAll(() => server.close());
@@ -307,7 +307,7 @@ test('files are given back as they were before a task', async () => {
   expect(await rewindFiles(app.context, 'msg_2')).toMatchObject({ success: false, error: '快照未找到' });
 });
 
-test('what the user has written since a task is named when it gives way, and is still to be had', async () => {
+test('what the user has written since a task stays, unless they choose the old version', async () => {
   const app = agentContext();
   const at = (name: string) => join(app.workDir, name);
   for (const name of ['a.txt', 'b.txt']) writeFileSync(at(name), 'before');
@@ -317,13 +317,13 @@ test('what the user has written since a task is named when it gives way, and is 
     { text: ['好'] },
   );
   await agentRun(server, { app, tools: { file_write: write } }).runtime.run('写');
-  const answeredAt = Date.now();
   writeFileSync(at('a.txt'), 'typed');
-  const later = new Date(answeredAt + 60_000);
-  utimesSync(at('a.txt'), later, later);
-  const { filesChanged, replaced } = await rewindFiles(app.context, 'msg_1', answeredAt);
-  expect(filesChanged).toHaveLength(2);
-  expect(replaced).toMatch(/^a\.txt 后来还改过/);
+  expect(await keptTasks(app.context, ['msg_1'])).toEqual({ kept: ['msg_1'], lost: '', others: [at('a.txt')] });
+  const { filesChanged, stayed } = await rewindFiles(app.context, 'msg_1');
+  expect([filesChanged, readFileSync(at('a.txt'), 'utf8')]).toEqual([[at('b.txt')], 'typed']);
+  expect(stayed).toMatch(/^a\.txt 后来又改过/);
+  await rewindFiles(app.context, 'msg_1', [at('a.txt')]);
+  expect(readFileSync(at('a.txt'), 'utf8')).toBe('before');
   const copies = listBackups(app.userData).filter(({ originalPath }) => originalPath === at('a.txt'));
   expect(copies.map(({ size }) => size)).toEqual([5]);
 });
@@ -339,6 +339,6 @@ test('whoever goes back in two steps isn’t told that the first one was their w
   }
   await rewindFiles(app.context, 'msg_2');
   expect(readFileSync(file, 'utf8')).toBe('msg_1');
-  expect(await rewindFiles(app.context, 'msg_1', 0)).toEqual({ success: true, filesChanged: [file] });
+  expect(await rewindFiles(app.context, 'msg_1')).toEqual({ success: true, filesChanged: [file] });
   expect(readFileSync(file, 'utf8')).toBe('before');
 });

@@ -38,13 +38,14 @@ import { Judge } from './judge';
 import { memoryDirOf } from './memory-work';
 import type { History, Images } from './opening';
 import { OWN_TOOLS } from './own-tools';
-import { namedFiles, watchFolder, wordsOf, worksOn } from './program-changes';
+import { namedFiles, wordsOf, worksOn } from './program-changes';
 import { stopWithAll } from './quitting';
 import { reviewCall } from './review';
 import { RunEnd } from './run-end';
 import { forgetTask, Secrets } from './secrets';
 import { TaskWork } from './task-work';
 import { orAbort } from './tool-calls';
+import { watchFolder } from './workspace-changes';
 
 const DEFAULT_TURNS = 25;
 const DEFAULT_TIMEOUT_MS = 300_000;
@@ -355,8 +356,12 @@ export class AgentRuntime implements Runtime {
     });
   }
 
-  private async keepFiles(targets: readonly TargetPath[], signal: AbortSignal): Promise<void> {
-    if (this.taskId) await this.noticed(fileHistoryOf(this.context).keep(this.taskId, targets, signal));
+  private async keepFiles(targets: readonly TargetPath[], signal: AbortSignal): Promise<() => Promise<void>> {
+    const { taskId } = this;
+    if (!taskId) return async () => {};
+    const history = fileHistoryOf(this.context);
+    await this.noticed(history.keep(taskId, targets, signal));
+    return () => this.tried(history.written(taskId, targets));
   }
 
   /** The user hears of copies that take long. */

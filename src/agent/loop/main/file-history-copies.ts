@@ -8,6 +8,7 @@ import {
   openSync,
   readlinkSync,
   readSync,
+  type Stats,
   writeFileSync,
 } from 'node:fs';
 import { rm } from 'node:fs/promises';
@@ -28,6 +29,9 @@ export type Entry =
 const CHUNK_BYTES = 1024 * 1024;
 const THREADS = 4;
 
+/** It stays the same when the file is moved on its disk. */
+export const fileStamp = ({ ino, size, mtimeMs }: Stats): string => `${ino} ${size} ${mtimeMs}`;
+
 /** A job. */
 export const lookAt = (paths: readonly string[]): Entry[] =>
   paths.map((path) => {
@@ -36,8 +40,7 @@ export const lookAt = (paths: readonly string[]): Entry[] =>
     const mode = stats.mode & 0o7777;
     if (stats.isSymbolicLink()) return { kind: 'link', link: readlinkSync(path) };
     if (stats.isDirectory()) return { kind: 'folder', mode };
-    const { size, mtimeMs, ino } = stats;
-    return { kind: stats.isFile() ? 'file' : 'other', size, stamp: `${ino} ${size} ${mtimeMs}`, mode };
+    return { kind: stats.isFile() ? 'file' : 'other', size: stats.size, stamp: fileStamp(stats), mode };
   });
 
 interface CopyRequest {

@@ -12,8 +12,6 @@ export interface TaskSnapshot {
   lost?: string[];
   /** What they have made, and nobody had asked for by name: it stays. */
   left?: string[];
-  /** They changed while a program ran that had nothing to do with them by name: maybe somebody else has written them. */
-  unsure?: string[];
 }
 
 interface WorkspaceHistory {

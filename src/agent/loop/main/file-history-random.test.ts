@@ -82,21 +82,26 @@ function randomWork(seed: number) {
     if (!targets) return;
     await history.keep(task, targets);
     if (isKilled) history = open();
-    else await toolRegistry.execute(name, args, Object.assign(context, { targets }));
+    else {
+      await toolRegistry.execute(name, args, Object.assign(context, { targets }));
+      await history.written(task, targets);
+    }
   }
+
+  const others = (task: string): Promise<string[]> => history.othersSince(task);
 
   async function rewind(task: string): Promise<string[]> {
     const trash = async (gone: string) => rmSync(gone, { recursive: true });
-    const { failures } = await history.rewind(task, { backUp: () => true, trash });
+    const { failures } = await history.rewind(task, { backUp: () => true, trash }, await others(task));
     log.push(`${task} taken back ${failures.join()}`);
     return failures;
   }
   const begin = (task: string, session: string): Promise<void> => history.begin(workDir, task, session);
-  return { roll, begin, call, rewind, tree: () => treeOf(workDir), story: () => log.join('\n') };
+  return { roll, begin, call, others, rewind, tree: () => treeOf(workDir), story: () => log.join('\n') };
 }
 
 test.each(SEEDS)('a conversation can be taken back to any of its tasks (%i)', async (seed) => {
-  const { roll, begin, call, rewind, tree, story } = randomWork(seed);
+  const { roll, begin, call, others, rewind, tree, story } = randomWork(seed);
   const before: object[] = [];
   for (const task of [0, 1, 2, 3]) {
     before.push(tree());
@@ -104,6 +109,7 @@ test.each(SEEDS)('a conversation can be taken back to any of its tasks (%i)', as
     for (let i = 0; i < 5; i++) await call(String(task));
   }
   for (const task of [1 + roll(3), 0]) {
+    expect(await others(String(task)), story()).toEqual([]);
     expect(await rewind(String(task)), story()).toEqual([]);
     expect(tree(), story()).toEqual(before[task]);
   }

@@ -13,9 +13,16 @@ import { resolveRealPath } from '../../../base/files/main/real-path';
 import { writeUserFile } from '../../../base/files/main/user-file';
 import { portionsOf, severalAtOnce } from '../../../base/process/main/breaks';
 
+interface Kept {
+  at: number; // ms
+  /** The stamp of what the task has left there. Whatever has another one was written by somebody else. */
+  after?: string;
+  /** When the task has found last that somebody else had written there since its conversation did. */
+  othersAt?: number; // ms
+}
+
 /** A file that was moved and not copied. */
-export interface MovedFile {
-  at: number;
+export interface MovedFile extends Kept {
   /** Where it went; "" when it is gone. */
   place: string;
   /** Where it lay until then. It still does, as its stamp tells, when the move came to nothing. */
@@ -25,12 +32,20 @@ export interface MovedFile {
   aside?: string;
 }
 
-/** What was at a path before a task changed it. `at`: ms. */
+interface CopiedFile extends Kept {
+  hash: string; // SHA-256 of the content
+  mode: number;
+  stamp?: string;
+  /** Where the file itself has gone, with what was written in it since. */
+  went?: string;
+}
+
+/** What was at a path before a task changed it. */
 export type KeptFile =
-  | { at: number; hash: string; mode: number } // SHA-256 of the content
-  | { at: number; link: string }
-  | { at: number; folder: number } // its mode
-  | { at: number; missing: true }
+  | CopiedFile
+  | (Kept & { link: string })
+  | (Kept & { folder: number }) // its mode
+  | (Kept & { missing: true })
   | MovedFile;
 export type KeptFiles = Record<string, KeptFile>;
 

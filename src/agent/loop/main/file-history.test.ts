@@ -20,6 +20,7 @@ import { expect, test } from 'vitest';
 import { moveEntry } from '../../../base/files/main/move-entry';
 import type { TargetPath } from '../../tools/main/target-paths';
 import { FileHistory } from './file-history';
+import type { Farewell } from './file-history-restoring';
 
 function setUp() {
   const root = realpathSync(mkdtempSync(join(tmpdir(), 'lorwen-history-')));
@@ -45,6 +46,10 @@ function setUp() {
   };
   return { root, clock, open, at, write, read, target, trashed, farewell };
 }
+
+/** Whoever has changed the files. */
+const rewind = async (history: FileHistory, task: string, farewell: Farewell) =>
+  history.rewind(task, farewell, await history.othersSince(task));
 
 test('a task is taken back byte for byte, also after the application was killed', async () => {
   const { root, open, at, write, read, target, trashed, farewell } = setUp();
@@ -77,7 +82,7 @@ test('a task is taken back byte for byte, also after the application was killed'
 
   const later = open();
   expect(later.pathsSince('m2')).toBeNull();
-  const { changed, failures } = await later.rewind('m1', farewell);
+  const { changed, failures } = await rewind(later, 'm1', farewell);
   expect(changed.map((path) => path.slice(root.length + 1))).toEqual([
     'w/a.bin',
     'w/link',
@@ -90,7 +95,7 @@ test('a task is taken back byte for byte, also after the application was killed'
   expect(new Uint8Array(readFileSync(at('w/a.bin')))).toEqual(bytes);
   expect([read('w/old/deep/b.txt'), read('w/new'), statSync(at('w/run.sh')).mode & 0o777]).toEqual(['b', null, 0o755]);
   expect(trashed).toEqual(['w/new/x/c.txt', 'w/old']);
-  expect((await later.rewind('m1', farewell)).changed).toEqual([]);
+  expect((await rewind(later, 'm1', farewell)).changed).toEqual([]);
 });
 
 test('later tasks of the conversation go with it, those of others stay and do not bring it back', async () => {
@@ -110,11 +115,44 @@ test('later tasks of the conversation go with it, those of others stay and do no
   await change('c', 'v/h');
   expect(read('w/f')).toBe('oab');
 
-  await history.rewind('a', farewell);
+  await rewind(history, 'a', farewell);
   expect([read('w/f'), read('w/g'), read('v/h')]).toEqual(['o', 'b', null]);
   write('w/f', 'by hand');
-  await history.rewind('b', farewell);
+  await rewind(history, 'b', farewell);
   expect([read('w/f'), read('w/g')]).toEqual(['o', null]);
+});
+
+test('what somebody else writes between two tasks and after them stays, unless they choose the old version', async () => {
+  const { open, at, write, read, target, farewell } = setUp();
+  const history = open();
+  const change = async (task: string, path: string) => {
+    await history.begin(at('w'), task, 's1');
+    await history.keep(task, [target(path)]);
+    write(path, `${read(path) ?? ''} ${task}`);
+    await history.written(task, [target(path)]);
+  };
+  for (const name of ['between', 'after', 'moved']) write(`w/${name}`, 'old');
+  await change('one', 'w/between');
+  await change('one', 'w/after');
+  await history.keep('one', [{ ...target('w/moved', 'delete'), movedTo: at('w/x') }, target('w/x')]);
+  renameSync(at('w/moved'), at('w/x'));
+  await history.written('one', [{ ...target('w/moved', 'delete'), movedTo: at('w/x') }, target('w/x')]);
+  await change('one', 'w/x');
+  write('w/between', `${read('w/between')} mine`);
+  await change('two', 'w/between');
+  for (const name of ['after', 'x']) write(`w/${name}`, `${read(`w/${name}`)} mine`);
+
+  expect(await history.othersSince('two')).toEqual([]);
+  await history.rewind('two', farewell);
+  expect(read('w/between')).toBe('old one mine');
+  expect(await open().othersSince('one')).toEqual(['after', 'between', 'x'].map((name) => at(`w/${name}`)));
+  await history.rewind('one', farewell, [at('w/after')]);
+  expect(readdirSync(at('w'))).toEqual(['after', 'between', 'moved']);
+  expect(['after', 'between', 'moved'].map((name) => read(`w/${name}`))).toEqual([
+    'old',
+    'old one mine',
+    'old one mine',
+  ]);
 });
 
 test('a file stays as it is when its old content is gone or there is no place for the present one', async () => {
@@ -125,9 +163,9 @@ test('a file stays as it is when its old content is gone or there is no place fo
   await history.keep('m1', [target('w/f')]);
   write('w/f', 'new');
   const noTrash = { backUp: () => false, trash: () => Promise.reject(new Error('busy')) };
-  expect((await history.rewind('m1', noTrash)).failures).toEqual([`${at('w/f')}：busy`]);
+  expect((await rewind(history, 'm1', noTrash)).failures).toEqual([`${at('w/f')}：busy`]);
   rmSync(join(root, '.agent-snapshots/files'), { recursive: true });
-  expect((await history.rewind('m1', farewell)).failures).toHaveLength(1);
+  expect((await rewind(history, 'm1', farewell)).failures).toHaveLength(1);
   expect([read('w/f'), readdirSync(at('w'))]).toEqual(['new', ['f']]);
 });
 
@@ -151,12 +189,12 @@ test('what is moved is not copied, and comes back from wherever it went, also wh
   write('w/new/plan', 'by hand');
   rmSync(at('w/new/gone'));
 
-  const { failures } = await history.rewind('m1', farewell);
+  const { failures } = await rewind(history, 'm1', farewell);
   expect(failures).toEqual([expect.stringContaining(`${join('w', 'gone')}：它被移走以后又删掉了`)]);
   expect(readdirSync(at('w'))).toEqual(['film', 'late', 'plan']);
   expect(['w/film', 'w/late', 'w/plan'].map(read)).toEqual(['film', 'late', 'by hand']);
   // It has been told.
-  expect(await history.rewind('m1', farewell)).toEqual({ changed: [], failures: [] });
+  expect(await rewind(history, 'm1', farewell)).toEqual({ changed: [], failures: [], stayed: [] });
 });
 
 test.skipIf(!existsSync('/dev/shm'))('what was moved to another disk comes back, with its time', async () => {
@@ -179,7 +217,7 @@ test.skipIf(!existsSync('/dev/shm'))('what was moved to another disk comes back,
   }
   await history.keep('m1', [target('w/photo')]);
   write('w/photo', 'new');
-  expect((await history.rewind('m1', farewell)).failures).toEqual([]);
+  expect((await rewind(history, 'm1', farewell)).failures).toEqual([]);
   expect([read('w/photo'), statSync(at('w/photo')).mtime, readdirSync(disk)]).toEqual(['photo', time, []]);
   rmSync(disk, { recursive: true });
 });
@@ -201,11 +239,11 @@ test('a rewind that was cut off is taken to its end by the next one', async () =
       reach();
       return killed;
     };
-    void history.rewind('m1', { ...farewell, trash });
+    void rewind(history, 'm1', { ...farewell, trash });
   });
   await reached;
   expect(read('w/films/film')).toBeNull();
-  expect((await open().rewind('m1', farewell)).failures).toEqual([]);
+  expect((await rewind(open(), 'm1', farewell)).failures).toEqual([]);
   expect([readdirSync(at('w')), read('w/film')]).toEqual([['a', 'film'], 'film']);
 });
 
@@ -218,7 +256,7 @@ test('large files that are deleted lie in the trash only', async () => {
   await history.keep('m1', [target('w/film', 'delete')]);
   rmSync(at('w/film'));
   expect(existsSync(join(root, '.agent-snapshots/files'))).toBe(false);
-  expect([(await history.rewind('m1', farewell)).failures, read('w/film')]).toEqual([[], null]);
+  expect([(await rewind(history, 'm1', farewell)).failures, read('w/film')]).toEqual([[], null]);
 });
 
 test('a rewind touches nothing behind a folder that has become a link', async () => {
@@ -231,7 +269,7 @@ test('a rewind touches nothing behind a folder that has become a link', async ()
   await history.keep('m1', [target('w/old/a'), target('w/old/b')]);
   rmSync(at('w/old'), { recursive: true });
   symlinkSync(at('elsewhere'), at('w/old'));
-  expect((await history.rewind('m1', farewell)).failures).toHaveLength(1);
+  expect((await rewind(history, 'm1', farewell)).failures).toHaveLength(1);
   expect([read('elsewhere/a'), read('elsewhere/b')]).toEqual(['a', 'b']);
 });
 
@@ -300,7 +338,7 @@ test('copies go after 30 days, but not by a clock that may be wrong', async () =
     () => new Date(clock.now),
     () => false,
   );
-  await doubtful.rewind('m1', farewell);
+  await rewind(doubtful, 'm1', farewell);
   expect(read('w/f')).toBe('old');
   expect(open().pathsSince('m1')).toBeNull();
   expect(readdirSync(join(folder, 'files'))).toEqual([]);

@@ -8,24 +8,17 @@ import { eachWithBreaks } from '../../../base/process/main/breaks';
 import { isDateSure } from '../../../shell/recycle/main/expiry';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { TargetPath } from '../../tools/main/target-paths';
+import { sign, signAgain, stampOf, writtenByOthers } from './file-history-authors';
 import { copyChanged, type Entry, entriesAt } from './file-history-copies';
 import { type AgentFileHistory, HistoryFile, readWorkspace, type TaskSnapshot } from './file-history-file';
-import { type Farewell, type KeptFile, type KeptFiles, type MovedFile, Restoring } from './file-history-restoring';
-import type { OtherChanges } from './program-changes';
+import { follow, followMoves, type Moved, movedOf, movedTo, takeAlong } from './file-history-moves';
+import { type Farewell, type KeptFile, type KeptFiles, Restoring } from './file-history-restoring';
+import type { WorkspaceChanges } from './workspace-changes';
 
 const KEPT_MS = 30 * DAY_MS;
 const MAX_NOTED = 200;
 /** Of what one call deletes. Above it, the files are found in the system's trash. */
 const MAX_DELETED_BYTES = 200 * 1024 * 1024;
-
-/** An entry whose content was moved. */
-interface Moved {
-  files: KeptFiles;
-  path: string;
-  kept: MovedFile;
-  /** Where it lies now. */
-  place: string;
-}
 
 /**
  * What the files were before each task changed them: one history of all workspaces, to which every running task adds.
@@ -75,8 +68,9 @@ export class FileHistory {
    * history follows it until somebody changes it.
    */
   async keep(messageId: string, targets: readonly TargetPath[], signal?: AbortSignal): Promise<void> {
-    const files = this.find(messageId)?.trackedFileBackups;
-    if (!files) throw new Error(`No snapshot of ${messageId}`);
+    const task = this.find(messageId);
+    if (!task) throw new Error(`No snapshot of ${messageId}`);
+    const files = task.trackedFileBackups;
     const changing = targets.filter(({ operation }) => operation !== 'read');
     const destination = changing.find(({ movedTo, withFolder }) => movedTo && !withFolder)?.movedTo;
     // A move never overwrites anything: it is going to be refused.
@@ -84,19 +78,39 @@ export class FileHistory {
     const moved = await movedTo(new Set(pathsOf(changing)), this.tasks());
     const places = new Set(moved.map(({ place }) => place));
     const open = changing.filter(({ path }) => !Object.hasOwn(files, path) || places.has(path));
-    if (open.length === 0) return;
-    const found = await statesOf(open, this.contents, this.now().getTime(), signal);
+    // What was moved takes along what others have written in it.
+    const inPlace = pathsOf(changing).filter((path) => !places.has(path));
+    const others = await writtenByOthers(inPlace, keptBy(this.conversationOf(task)));
+    if (open.length + others.length === 0) return;
+    const at = this.now().getTime();
+    const found = await statesOf(open, this.contents, at, signal);
     for (const each of moved) follow(each, found.get(each.place));
     await eachWithBreaks(found, ([path, kept]) => {
       if (!Object.hasOwn(files, path)) add(files, path, kept);
     });
+    for (const path of others) if (files[path]) files[path] = { ...files[path], othersAt: at };
     await this.write([files, ...moved.map((each) => each.files)]);
+  }
+
+  /** A call has ended: what it has written is the task's work. */
+  async written(messageId: string, targets: readonly TargetPath[]): Promise<void> {
+    const files = this.find(messageId)?.trackedFileBackups ?? {};
+    const paths = targets.flatMap(({ path, operation, withFolder, movedTo }) => {
+      const kept = files[path];
+      // What was moved and not copied is known where it lies.
+      if (movedTo && kept && !('place' in kept)) return movedTo;
+      return operation === 'write' && !withFolder && kept ? path : [];
+    });
+    if (paths.length === 0) return;
+    sign(files, await entriesAt(paths));
+    await this.write([files]);
   }
 
   /**
    * Keeps what a program may change. What it gives is to be called at the program's end: then the history forgets what is as
    * it was, since a rewind must not take back what the user writes there later. `free`: places that go with a rewind if
-   * something stands there by then. `isMeant`: whether the program has to do with a file.
+   * something stands there by then. `isMeant`: whether the program has to do with a file; others may have been written by
+   * somebody else meanwhile.
    */
   async keepForNow(
     messageId: string,
@@ -104,51 +118,72 @@ export class FileHistory {
     { free, isMeant }: { free: readonly string[]; isMeant(path: string): Promise<boolean> },
     signal?: AbortSignal,
   ): Promise<() => Promise<void>> {
-    const task = this.find(messageId);
-    const files = task?.trackedFileBackups ?? {};
-    const fresh = pathsOf(targets).filter((path) => !Object.hasOwn(files, path));
-    const before = await entriesAt(fresh, signal);
+    const files = this.find(messageId)?.trackedFileBackups ?? {};
+    const paths = pathsOf(targets);
+    const fresh = new Set(paths.filter((path) => !Object.hasOwn(files, path)));
+    const before = await entriesAt(paths, signal);
     await this.keep(messageId, targets, signal);
     return async () => {
-      const now = await entriesAt([...fresh, ...free]);
+      const now = await entriesAt([...paths, ...free]);
       const isSame = (path: string): boolean => JSON.stringify(now.get(path)) === JSON.stringify(before.get(path));
-      const same = fresh.filter(isSame);
-      for (const path of same) delete files[path];
-      const unsure: string[] = [];
-      for (const path of fresh)
-        if (now.get(path)!.kind === 'file' && !isSame(path) && !(await isMeant(path))) unsure.push(path);
-      if (task && unsure.length > 0) task.unsure = [...(task.unsure ?? []), ...unsure];
+      const [same, changed] = [paths.filter(isSame), paths.filter((path) => !isSame(path))];
+      const forgotten = same.filter((path) => fresh.has(path));
+      for (const path of forgotten) delete files[path];
       const made = free.filter((path) => now.get(path)!.kind !== 'missing' && !Object.hasOwn(files, path));
       for (const path of made) files[path] = { at: this.now().getTime(), missing: true };
-      if (same.length + made.length + unsure.length > 0) await this.write([files]);
+      const own = new Map(made.map((path) => [path, now.get(path)!]));
+      for (const path of changed) if (await isMeant(path)) own.set(path, now.get(path)!);
+      sign(files, own);
+      if (forgotten.length + own.size > 0) await this.write([files]);
     };
   }
 
-  /** What a program has changed, as far as nothing was kept. `words`: what was asked for by name goes with a rewind. */
-  async note(messageId: string, changes: OtherChanges | null, words: readonly string[]): Promise<void> {
+  /**
+   * What a program has moved, and what it has changed besides, as far as nothing was kept. `words`: what was asked for by
+   * name goes with a rewind.
+   */
+  async note(messageId: string, changes: WorkspaceChanges | null, words: readonly string[]): Promise<void> {
     const task = this.find(messageId);
-    if (!task || (changes && changes.lost.length + changes.added.length === 0)) return;
+    if (!task || (changes && changes.lost.length + changes.added.length + changes.moved.length === 0)) return;
     const { trackedFileBackups: files, lost = [], left = [] } = task;
-    const names = new Set(words.map((word) => basename(word)));
-    const added = (changes?.added ?? []).filter((path) => !Object.hasOwn(files, path));
-    for (const path of added) if (names.has(basename(path))) files[path] = { at: this.now().getTime(), missing: true };
+    const at = this.now().getTime();
     const isOpen = (path: string): boolean => !Object.hasOwn(files, path);
+    if (changes) await followMoves(files, keptBy(this.tasks()), changes.moved, at);
+    for (const folder of changes?.folders ?? []) files[folder] ??= { at, missing: true };
+    const names = new Set(words.map((word) => basename(word)));
+    const added = (changes?.added ?? []).filter(isOpen);
+    const named = added.filter((path) => names.has(basename(path)));
+    for (const path of named) files[path] = { at, missing: true };
+    sign(files, await entriesAt(named));
     const together = (known: string[], found: string[]): string[] | undefined =>
       found.length > 0 ? [...new Set([...known, ...found])].slice(0, MAX_NOTED) : known;
     task.lost = together(lost, changes ? changes.lost.filter(isOpen) : ['']);
     task.left = together(left, added.filter(isOpen));
-    await this.write([files]);
+    await this.write(changes?.moved.length ? keptBy(this.tasks()) : [files]);
   }
 
   /** What a rewind to before this task can't undo. */
-  othersSince(messageId: string): { lost: string[]; left: string[]; unsure: string[] } {
+  notUndoneSince(messageId: string): { lost: string[]; left: string[] } {
     const tasks = this.since(messageId);
-    const all = (name: 'lost' | 'left' | 'unsure'): string[] => [...new Set(tasks.flatMap((task) => task[name] ?? []))];
-    return {
-      lost: all('lost'),
-      left: all('left').filter((path) => statsAt(path) !== null),
-      unsure: all('unsure'),
-    };
+    const all = (name: 'lost' | 'left'): string[] => [...new Set(tasks.flatMap((task) => task[name] ?? []))];
+    return { lost: all('lost'), left: all('left').filter((path) => statsAt(path) !== null) };
+  }
+
+  /**
+   * The files that would lose what somebody else has written since the task began, also between two tasks. What was moved is
+   * moved back with it, and loses nothing.
+   */
+  async othersSince(messageId: string): Promise<string[]> {
+    const tasks = this.since(messageId);
+    const oldest = oldestOf(tasks);
+    const moved = await movedOf(tasks);
+    const stamps = new Map(moved.map(({ place, kept }) => [place, kept.stamp]));
+    const returning = moved.filter(({ path, kept }) => oldest[path] === kept);
+    const places = new Set(returning.map(({ place }) => place));
+    const paths = Object.keys(oldest).filter((path) => !places.has(path));
+    const all = keptBy(tasks);
+    const isMixed = (path: string): boolean => all.some((files) => (files[path]?.othersAt ?? 0) > oldest[path]!.at);
+    return [...new Set([...(await writtenByOthers(paths, all, stamps)), ...paths.filter(isMixed)])].sort();
   }
 
   /** What a rewind to before this task touches; null when nobody knows the task. */
@@ -158,23 +193,30 @@ export class FileHistory {
   }
 
   /**
-   * Takes a task and the later ones of its conversation back. Gives the files that were not as they had been, and why
-   * others could not be restored.
+   * Takes a task and the later ones of its conversation back. What others have written since stays, unless `replaced` names
+   * it. Gives the files that were not as they had been, and why others could not be restored.
    */
-  async rewind(messageId: string, farewell: Farewell): Promise<{ changed: string[]; failures: string[] }> {
+  async rewind(
+    messageId: string,
+    farewell: Farewell,
+    replaced: readonly string[] = [],
+  ): Promise<{ changed: string[]; failures: string[]; stayed: string[] }> {
     const rewound = this.since(messageId);
     const others = this.tasks().filter((task) => !rewound.includes(task));
+    const stayed = (await this.othersSince(messageId)).filter((path) => !replaced.includes(path));
+    await takeAlong(stayed, keptBy(rewound));
     const oldest = oldestOf(rewound);
+    for (const path of stayed) delete oldest[path];
     await this.keepForOthers(oldest, others);
     const moved = await movedOf(this.tasks());
     const places = new Map(moved.map(({ kept, place }) => [kept as KeptFile, place]));
     const restoring = new Restoring(oldest, places, this.contents, farewell);
     restoring.plan();
-    const all = this.tasks().map(({ trackedFileBackups }) => trackedFileBackups);
+    const all = keptBy(this.tasks());
     // Should the application end meanwhile, the next rewind finds everything.
     await this.write(all);
     const outcome = await restoring.run();
-    const undone = new Set(rewound.map(({ trackedFileBackups }) => trackedFileBackups));
+    const undone = new Set(keptBy(rewound));
     for (const { files, path, kept, place } of moved) {
       const home = restoring.returned.get(place);
       const isOver = undone.has(files) ? !restoring.waiting.has(kept) : home === path;
@@ -185,8 +227,9 @@ export class FileHistory {
       forget(oldest, files);
       for (const folder of restoring.left) if (hasBelow(files, folder)) files[folder] ??= oldest[folder]!;
     }
+    signAgain(all, { rewound: undone, oldest, now: await entriesAt(Object.keys(oldest)) });
     await this.write(all);
-    return outcome;
+    return { ...outcome, stayed };
   }
 
   /** Copies what other tasks have moved to where a rewind changes something. */
@@ -212,14 +255,17 @@ export class FileHistory {
     return this.tasks().find((snapshot) => snapshot.messageId === messageId);
   }
 
-  /** The task and the later ones of its conversation, which may have worked in other folders. */
+  /** They may have worked in other folders. */
+  private conversationOf({ sessionId, messageId }: TaskSnapshot): TaskSnapshot[] {
+    const isOf = (task: TaskSnapshot): boolean => sessionId !== null && task.sessionId === sessionId;
+    return this.tasks().filter((task) => isOf(task) || task.messageId === messageId);
+  }
+
+  /** The task and the later ones of its conversation. */
   private since(messageId: string): TaskSnapshot[] {
     const first = this.find(messageId);
-    return this.tasks().filter(
-      (task) =>
-        task === first ||
-        (first && first.sessionId !== null && task.sessionId === first.sessionId && task.startedAt >= first.startedAt),
-    );
+    if (!first) return [];
+    return this.conversationOf(first).filter((task) => task === first || task.startedAt >= first.startedAt);
   }
 
   private forgetOld({ workspaces }: AgentFileHistory): void {
@@ -248,6 +294,9 @@ export function fileHistoryOf(context: Pick<MainContext, 'userData' | 'now' | 'l
   }
   return history;
 }
+
+const keptBy = (tasks: readonly TaskSnapshot[]): KeptFiles[] =>
+  tasks.map(({ trackedFileBackups }) => trackedFileBackups);
 
 /** Of each file the oldest state that these tasks have kept. */
 function oldestOf(tasks: readonly TaskSnapshot[]): KeptFiles {
@@ -289,32 +338,7 @@ function keptAs({ path, operation, movedTo }: TargetPath, entry: Entry, hash: st
   if (entry.kind === 'link') return { link: entry.link };
   if (entry.kind === 'folder') return operation === 'delete' ? { folder: entry.mode } : null;
   if (movedTo) return { place: movedTo, before: path, stamp: entry.stamp };
-  return hash === undefined ? null : { hash, mode: entry.mode };
-}
-
-/** What these tasks have moved and not copied. */
-async function movedOf(
-  tasks: readonly TaskSnapshot[],
-  isWanted: (kept: MovedFile) => boolean = () => true,
-): Promise<Moved[]> {
-  const moved: Moved[] = [];
-  for (const { trackedFileBackups: files } of tasks)
-    for (const path in files) {
-      const kept = files[path]!;
-      if ('place' in kept && isWanted(kept)) moved.push({ files, path, kept, place: kept.place });
-    }
-  const entries = await entriesAt(moved.map(({ kept }) => kept.before));
-  return moved.map((each) => {
-    const { before, stamp } = each.kept;
-    const entry = entries.get(before)!;
-    return 'stamp' in entry && entry.stamp === stamp ? { ...each, place: before } : each;
-  });
-}
-
-/** The same that lies at one of these paths. */
-async function movedTo(paths: ReadonlySet<string>, tasks: readonly TaskSnapshot[]): Promise<Moved[]> {
-  const moved = await movedOf(tasks, ({ before, place }) => paths.has(before) || paths.has(place));
-  return moved.filter(({ place }) => paths.has(place));
+  return hash === undefined ? null : { hash, mode: entry.mode, stamp: stampOf(entry) };
 }
 
 /** Whether what stands at a path goes when these files come back, maybe with a folder whose place something else takes. */
@@ -331,13 +355,6 @@ function add(files: KeptFiles, path: string, kept: KeptFile): void {
   if (!('missing' in kept)) return;
   for (let folder = dirname(path); !Object.hasOwn(files, folder) && !statsAt(folder); folder = dirname(folder))
     files[folder] = kept;
-}
-
-/** What was moved to a path is about to change there. `kept`: what lies there now; undefined for what isn't kept. */
-function follow({ files, path, kept: moved }: Moved, kept: KeptFile | undefined): void {
-  if (!kept) return;
-  const isGone = 'missing' in kept || 'folder' in kept;
-  files[path] = isGone ? { ...moved, place: '', before: '' } : { ...kept, at: moved.at };
 }
 
 /** What another task found later held the changes that are gone now: its own rewind must not bring them back. */

@@ -42,8 +42,8 @@ interface GateOptions {
   cards: Cards;
   settings(): JudgeSettings;
   audit(fields: AuditFields): void;
-  /** Keeps what a call is about to change. Ends with the signal. */
-  keep(targets: readonly TargetPath[], signal: AbortSignal): Promise<void>;
+  /** Keeps what a call is about to change. Ends with the signal. What it gives is to be called at the call's end. */
+  keep(targets: readonly TargetPath[], signal: AbortSignal): Promise<() => Promise<void>>;
   /** The same for a program, as far as it is asked for by name. What it gives is to be called at the program's end. */
   keepNamed?(name: string, args: JsonRecord, signal: AbortSignal): Promise<() => Promise<void>>;
   /** Notes what the program changes besides, until that is called. */
@@ -113,11 +113,12 @@ export class Gate {
       toolContext.reading = undefined;
     };
     const release = (): unknown => {
-      if (ends.length === 0) return free();
-      return inTurn([...ends, ...this.programEnds.splice(0)]).finally(free);
+      const all = [...ends, ...this.programEnds.splice(0)];
+      return all.length === 0 ? free() : inTurn(all).finally(free);
     };
     try {
-      await keep(targets, signal);
+      const end = await keep(targets, signal);
+      if (changed.length > 0) ends.push(end);
       if (startsProgram(name) && !reading && keepNamed && watch)
         ends.push(await keepNamed(name, args, signal), await watch(name, args));
     } catch (error) {
@@ -169,7 +170,7 @@ export class Gate {
   async keepFor(name: string, input: unknown): Promise<void> {
     const { toolContext, signal, keep, keepNamed } = this.options;
     const args = recordOf(input);
-    await keep(await targetPaths(name, args, toolContext), signal);
+    this.programEnds.push(await keep(await targetPaths(name, args, toolContext), signal));
     if (startsProgram(name) && keepNamed) this.programEnds.push(await keepNamed(name, args, signal));
   }
 

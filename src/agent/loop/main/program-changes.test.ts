@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { appendFileSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { agentContext, agentRun } from '../../../../testing/agent-run';
@@ -102,12 +102,35 @@ test.skipIf(process.platform === 'win32')('what it changes besides is named, and
   const { result, now } = await undone(files, [bash('node fix.js')]);
   expect(result).toMatchObject({
     success: true,
-    filesChanged: [expect.stringMatching(/package\.json$/)],
+    filesChanged: [],
     // The user may have written it meanwhile.
-    replaced: expect.stringMatching(/^package\.json 是命令运行时变的/),
+    stayed: expect.stringMatching(/^package\.json 后来又改过/),
     notUndone: '命令还改过 note.md，当时没有副本，恢复不了；命令新建的 out.md 还留着',
   });
-  expect(now).toMatchObject({ 'docs/note.md': 'new', 'package.json': '{}' });
+  expect(now).toMatchObject({ 'docs/note.md': 'new', 'package.json': 'new' });
+});
+
+test.skipIf(process.platform === 'win32').each([
+  ['at once', 'mkdir x && mv *.txt x/'],
+  ['one by one, by a name that no word holds', 'for f in *.txt; do d=$(basename $f .txt); mkdir $d; mv $f $d/; done'],
+  ['as a whole folder', 'mv docs x'],
+])('what a command moves is moved back %s, with what the user has written in it since', async (_, command) => {
+  const files = { 'a.txt': 'a', 'b.txt': 'b', 'docs/c.md': 'c', 'docs/.hidden': 'h' };
+  const moved = (folder: string) =>
+    readdirSync(folder, { recursive: true, withFileTypes: true }).filter(
+      (entry) => entry.isFile() && !(join(entry.parentPath, entry.name).slice(folder.length + 1) in files),
+    );
+  let count = 0;
+  const { result, now } = await undone(files, [bash(command)], (folder) => {
+    for (const { parentPath, name } of moved(folder)) {
+      appendFileSync(join(parentPath, name), '+');
+      count++;
+    }
+  });
+  expect(result).toEqual({ success: true, filesChanged: expect.anything() });
+  expect(Object.keys(now).sort()).toEqual(Object.keys(files).sort());
+  expect(count).toBeGreaterThan(0);
+  expect(Object.values(now).filter((text) => text.endsWith('+'))).toHaveLength(count);
 });
 
 test.skipIf(process.platform === 'win32')('what a command has left alone is none of its changes', async () => {

@@ -1,10 +1,8 @@
 import { existsSync } from 'node:fs';
 import { basename, dirname, join, sep } from 'node:path';
-import { errorMessage, type JsonRecord, mapStrings } from '../../../base/data/shared/objects';
+import { type JsonRecord, mapStrings } from '../../../base/data/shared/objects';
 import { entriesBelow, entriesOf } from '../../../base/files/main/folder-entries';
 import { isPathInside, meantPath } from '../../../base/files/main/paths';
-import { runJob } from '../../../base/process/main/jobs';
-import { diffSnapshots } from '../../schedule/main/heartbeat/workspace-snapshot';
 import type { PathGuard } from '../../security/main/path-guard';
 import { isTakingAway } from '../../security/shared/program-words';
 import { nameFilter } from '../../tools/files/shared/name-filter';
@@ -21,7 +19,6 @@ const MAX_COPIED_BYTES = 200 * MB;
 const MAX_WORKED_IN_BYTES = 20 * MB;
 const MAX_TOP_BYTES = 5 * MB;
 const FOLDER_MS = 1000;
-const SNAPSHOT_MS = 3000;
 /** What stands around names in commands, requests and addresses. */
 const BETWEEN = /[\s"'`=:,;|&<>()[\]{}（）「」『』《》“”‘’，。；：、！？]+/;
 
@@ -145,36 +142,4 @@ async function affordable(targets: ReadonlyMap<string, TargetPath>, maxBytes: nu
       left -= sizeOf(target);
       return left >= 0;
     });
-}
-
-/** What a program has changed besides: absolute paths. */
-export interface OtherChanges {
-  /** They were there before, and no copy was made. */
-  lost: string[];
-  added: string[];
-}
-
-/** Their files take too long to list. */
-const tooLarge = new Set<string>();
-
-/** Looks at a workspace now, and at the end again. null: it is too large to tell. */
-export async function watchFolder(workDir: string): Promise<() => Promise<OtherChanges | null>> {
-  const look = async (): Promise<Map<string, string> | null> => {
-    if (tooLarge.has(workDir)) return null;
-    try {
-      return new Map((await runJob('workspace-snapshot', workDir, { timeoutMs: SNAPSHOT_MS })) as [string, string][]);
-    } catch (error) {
-      console.warn('[Agent] 看不出命令改了哪些文件:', errorMessage(error));
-      tooLarge.add(workDir);
-      return null;
-    }
-  };
-  const before = await look();
-  return async () => {
-    const now = before && (await look());
-    if (!now) return null;
-    const { added, modified, removed } = diffSnapshots(before, now);
-    const whole = (paths: string[]): string[] => paths.map((path) => join(workDir, path));
-    return { lost: whole([...modified, ...removed]), added: whole(added) };
-  };
 }

@@ -40,9 +40,9 @@ export function registerAgentTasks(context: MainContext): void {
   bridge.handleFrom('agent-is-running', (asker) => host.state(asker));
   bridge.handle('agent-summarize', async (talk) => (await engine()).summarizeTalk(context, talk));
   bridge.handle('agent-kept-files', async (messageIds) => (await engine()).keptTasks(context, messageIds));
-  bridge.handle('agent-rewind-files', async (messageId, answeredAt) => {
+  bridge.handle('agent-rewind-files', async (messageId, replaced) => {
     await host.giveWay();
-    return (await engine()).rewindFiles(context, messageId, answeredAt);
+    return (await engine()).rewindFiles(context, messageId, replaced);
   });
   bridge.handle('agent-export-diagnostics', async (request) =>
     (await engine()).exportDiagnostics(context, host, request),

@@ -190,17 +190,21 @@ export interface InvokeChannels {
     apiConfig: AgentApiConfig;
     messages: { role: 'user' | 'assistant'; content: string }[]; // oldest first
   }) => Success<{ summary: string }>;
-  'agent-kept-files': (messageIds: string[]) => { kept: string[]; lost: string }; // those of the tasks whose files can still be restored, and what of theirs can't, in words
+  'agent-kept-files': (messageIds: string[]) => {
+    kept: string[]; // those of the tasks whose files can still be restored
+    lost: string; // what of theirs can't, in words
+    others: string[]; // files that hold what others have written since
+  };
   'agent-rewind-files': (
     messageId: string,
-    answeredAt?: number, // ms; what has changed since then was changed by others
+    replaced?: string[], // of the files that hold what others have written since; the rest of them stays
   ) => {
     success: boolean;
     error?: string;
     filesChanged: string[];
     notUndone?: string;
-    replaced?: string;
-  }; // startMessageId of the task; restored paths, what stays as programs have made it, and what others had changed since; no snapshot: "快照未找到"
+    stayed?: string; // likewise
+  }; // startMessageId of the task; restored paths, what stays as programs have made it, and as others have; no snapshot: "快照未找到"
   'agent-backup-list': () => Ok<{ items: FileBackup[] }, { items: [] }>; // newest first
   'agent-backup-restore': (backup: { date: string; task?: string; file: string }) => Ok<{ originalPath: string }>;
   'agent-is-running': () => { running: boolean; tasks: string[] }; // task ids; what waits for the asking window follows as agent-progress

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { statSync } from 'node:fs';
+import { type Dirent, statSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { entriesOf } from '../../../../base/files/main/folder-entries';
@@ -23,22 +23,33 @@ interface SnapshotDiff {
 /** 12 hexadecimal digits. */
 export const quickHash = (text: string): string => createHash('md5').update(text).digest('hex').slice(0, 12);
 
-/** What tells a file's state without reading it. Hidden files, links, and what programs make are left out. */
-export function buildFileSnapshot(root: string): [path: string, fingerprint: string][] {
-  const files: [string, string][] = [];
+/** All that lies in a workspace, but for what hidden folders and those of programs hold. Paths are those of a `Snapshot`. */
+export function eachEntry(root: string, visit: (path: string, entry: Dirent) => void): void {
   const isHome = normPath(root) === normPath(homedir());
   const walk = (folder: string): void => {
     for (const entry of entriesOf(join(root, folder))) {
       const { name } = entry;
-      if (name.startsWith('.') || (isHome && !folder && FOLDERS_OF_PROGRAMS.has(name))) continue;
       const path = folder ? `${folder}/${name}` : name;
-      if (entry.isDirectory() && !IGNORED_FOLDERS.has(name)) walk(path);
-      if (!entry.isFile() || name === NOTE_FILE) continue;
-      const found = statSync(join(root, path), { throwIfNoEntry: false });
-      if (found) files.push([path, quickHash(`${name}:${found.size}:${found.mtimeMs}`)]);
+      visit(path, entry);
+      const isOfPrograms = IGNORED_FOLDERS.has(name) || (isHome && !folder && FOLDERS_OF_PROGRAMS.has(name));
+      if (entry.isDirectory() && !name.startsWith('.') && !isOfPrograms) walk(path);
     }
   };
   walk('');
+}
+
+/** Whether a file's changes are worth telling. */
+export const isShown = (name: string): boolean => !name.startsWith('.') && name !== NOTE_FILE;
+
+/** What tells a file's state without reading it. Hidden files, links, and what programs make are left out. */
+export function buildFileSnapshot(root: string): [path: string, fingerprint: string][] {
+  const files: [string, string][] = [];
+  eachEntry(root, (path, entry) => {
+    const { name } = entry;
+    if (!entry.isFile() || !isShown(name)) return;
+    const found = statSync(join(root, path), { throwIfNoEntry: false });
+    if (found) files.push([path, quickHash(`${name}:${found.size}:${found.mtimeMs}`)]);
+  });
   return files;
 }
 

@@ -1,7 +1,7 @@
 import { copyText } from '../../../../base/dom/page/clipboard';
 import { bridge } from '../../../../shell/bridge/page/bridge';
 import { initMessageMenu } from '../../../../shell/ui/page/conversation/message-menu';
-import { showConfirm } from '../../../../shell/ui/page/dialogs';
+import { showConfirm, showConfirmWith } from '../../../../shell/ui/page/dialogs';
 import type { MenuRow } from '../../../../shell/ui/page/item-menu';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { cutBehind, mayHaveChangedFiles, taskIds, tasksBehind } from '../../shared/taking-back';
@@ -11,6 +11,9 @@ import { forgetTasks } from '../tasks/offers';
 import { tasks } from '../tasks/running-tasks';
 import { workspace } from '../workspace/workspace';
 import { redraw, transcript } from './message-list';
+
+/** More files aren't named one by one. */
+const MAX_SHOWN = 30;
 
 /** The user's own messages lead back to themselves, but for a click that chooses messages. */
 export function initTakingBack(): void {
@@ -65,13 +68,14 @@ async function rewindAll(index: number): Promise<void> {
     showToast('该消息没有文件快照，仅回退对话', 'info');
     return rewindChat(index);
   }
-  const { kept, lost } = await keptOf(ids ?? []);
+  const { kept, lost, others } = await keptOf(ids ?? []);
   const gone = ids?.filter((id) => !kept.includes(id) && mayHaveChangedFiles(conversation.entries, id));
   const loss = lossOf(gone?.length, kept.length, lost);
-  if (loss && !(await showConfirm(loss, '有文件恢复不了'))) return;
+  const replaced = await chooseReplaced(loss, others);
+  if (!replaced) return;
   const [first] = kept;
   if (!first) return rewindChat(index);
-  const restored = await restoreFiles(first);
+  const restored = await restoreFiles(first, replaced);
   if (!restored) return;
   if (await cut(index, gone?.length === 0)) await forgetTasks(ids!, conversation.id);
   // The last: whoever reads it goes on with the next task.
@@ -79,10 +83,10 @@ async function rewindAll(index: number): Promise<void> {
 }
 
 /** Who can't tell lets the restoring find out. */
-const keptOf = (ids: string[]): Promise<{ kept: string[]; lost: string }> =>
+const keptOf = (ids: string[]): Promise<{ kept: string[]; lost: string; others: string[] }> =>
   bridge!.ipc.invoke('agent-kept-files', ids).catch((error) => {
     console.warn('[Agent] 查询文件快照失败:', error);
-    return { kept: ids, lost: '' };
+    return { kept: ids, lost: '', others: [] };
   });
 
 /**
@@ -97,10 +101,28 @@ function lossOf(gone: number | undefined, kept: number, lost: string): string {
   return `这之后有 ${gone} 个任务改过的文件恢复不了：${why}。能恢复的只有另外 ${kept} 个任务改过的。仍然回退吗？`;
 }
 
+const TO_OLD_VERSION = '也换回旧版本。现在的内容会留在「设置 → 文件备份」或系统回收站里';
+
+/**
+ * One question for all that the user has to know. Gives those of the files with the work of others that are to be replaced;
+ * null: nothing is taken back.
+ */
+async function chooseReplaced(loss: string, others: string[]): Promise<string[] | null> {
+  if (others.length === 0) return !loss || (await showConfirm(loss, '有文件恢复不了')) ? [] : null;
+  const names = others.map((path) => path.split(/[\\/]/).at(-1));
+  const shown = names.slice(0, MAX_SHOWN).join('、') + (names.length > MAX_SHOWN ? ` 等 ${names.length} 个文件` : '');
+  const stays = `${shown} 后来又改过，里面可能有你自己写的内容，回退时会保持现在的样子。`;
+  const isReplaced = await showConfirmWith(
+    TO_OLD_VERSION,
+    [stays, loss].filter(Boolean).join('\n\n'),
+    '有文件后来又改过',
+  );
+  return isReplaced === null ? null : isReplaced ? others : [];
+}
+
 /** To before this task. null: they can't be restored, and the user was told why. */
-async function restoreFiles(id: string): Promise<{ isWhole: boolean; notice: string } | null> {
-  const last = conversation.messages.findLast(({ role }) => role === 'assistant') ?? conversation.entries.at(-1);
-  const answer = await bridge!.ipc.invoke('agent-rewind-files', id, last?.timestamp).catch((error) => {
+async function restoreFiles(id: string, replaced: string[]): Promise<{ isWhole: boolean; notice: string } | null> {
+  const answer = await bridge!.ipc.invoke('agent-rewind-files', id, replaced).catch((error) => {
     console.warn('[Agent] 文件回退失败:', error);
     return null;
   });
@@ -110,9 +132,9 @@ async function restoreFiles(id: string): Promise<{ isWhole: boolean; notice: str
   }
   const { length } = answer.filesChanged ?? [];
   if (length > 0) workspace.onFilesChange.emit();
-  const { notUndone, replaced } = answer;
+  const { notUndone, stayed } = answer;
   const notice = length > 0 ? `已恢复 ${length} 个文件` : notUndone ? '没有能恢复的文件' : '没有需要恢复的文件';
-  return { isWhole: !notUndone, notice: [notice, replaced, notUndone].filter(Boolean).join('。') };
+  return { isWhole: !notUndone, notice: [notice, stayed, notUndone].filter(Boolean).join('。') };
 }
 
 async function copyMessage(index: number): Promise<void> {

@@ -1,0 +1,98 @@
+import { basename, dirname, join } from 'node:path';
+import { errorMessage } from '../../../base/data/shared/objects';
+import { statsAt } from '../../../base/files/main/entry-kind';
+import { runJob } from '../../../base/process/main/jobs';
+import { eachEntry, isShown, type Snapshot } from '../../schedule/main/heartbeat/workspace-snapshot';
+import { fileStamp } from './file-history-copies';
+
+const LOOK_MS = 3000;
+
+/** A file or folder under another name or in another place. Paths are absolute. */
+export interface Move {
+  from: string;
+  to: string;
+  isFolder: boolean;
+  /** Something stood there before. */
+  isReplaced: boolean;
+}
+
+/** What a program has changed: absolute paths. */
+export interface WorkspaceChanges {
+  /** They were there before, and were neither moved nor copied. */
+  lost: string[];
+  added: string[];
+  moved: Move[];
+  /** New ones that hold what was moved. */
+  folders: string[];
+}
+
+const FOLDER = 'folder ';
+
+/** A job: by its stamp a file or folder is known again wherever it has gone. */
+export function stampsIn(root: string): [path: string, stamp: string][] {
+  const stamps: [string, string][] = [];
+  eachEntry(root, (path, entry) => {
+    const stats = entry.isFile() || entry.isDirectory() ? statsAt(join(root, path)) : null;
+    // The number of a folder that is gone may belong to a new one.
+    if (stats) stamps.push([path, entry.isFile() ? fileStamp(stats) : `${FOLDER}${stats.ino} ${stats.birthtimeMs}`]);
+  });
+  return stamps;
+}
+
+/** Their files take too long to list. */
+const tooLarge = new Set<string>();
+
+/** Looks at a workspace now, and at the end again. null: it is too large to tell. */
+export async function watchFolder(workDir: string): Promise<() => Promise<WorkspaceChanges | null>> {
+  const look = async (): Promise<Snapshot | null> => {
+    if (tooLarge.has(workDir)) return null;
+    try {
+      return new Map((await runJob('workspace-stamps', workDir, { timeoutMs: LOOK_MS })) as [string, string][]);
+    } catch (error) {
+      console.warn('[Agent] 看不出命令改了哪些文件:', errorMessage(error));
+      tooLarge.add(workDir);
+      return null;
+    }
+  };
+  const before = await look();
+  return async () => {
+    const now = before && (await look());
+    return now && changesBetween(before, now, workDir);
+  };
+}
+
+function changesBetween(before: Snapshot, now: Snapshot, workDir: string): WorkspaceChanges {
+  const whole = (path: string): string => join(workDir, path);
+  const changed = [...now].filter(([path, stamp]) => before.get(path) !== stamp);
+  const places = new Map(changed.map(([path, stamp]) => [stamp, path]));
+  const moves = new Map<string, string>();
+  /** What lies in a moved folder went with it. */
+  const goesAlong = (path: string): boolean => {
+    for (let at = dirname(path); at !== '.'; at = dirname(at)) if (moves.has(at)) return true;
+    return false;
+  };
+  for (const [path, stamp] of before)
+    if (!now.has(path) && places.has(stamp) && !goesAlong(path)) moves.set(path, places.get(stamp)!);
+  const arrived = new Set(moves.values());
+  const folders = new Set<string>();
+  for (const to of arrived) for (let at = dirname(to); at !== '.' && !before.has(at); at = dirname(at)) folders.add(at);
+  const hasArrived = (path: string): boolean => {
+    for (let at = path; at !== '.'; at = dirname(at)) if (arrived.has(at)) return true;
+    return false;
+  };
+  const isTold = ([path, stamp]: readonly [string, string]): boolean =>
+    !stamp.startsWith(FOLDER) && isShown(basename(path));
+  const gone = [...before].filter(([path]) => !now.has(path) && !moves.has(path) && !goesAlong(path));
+  const written = changed.filter(([path]) => before.has(path));
+  const added = changed.filter(([path]) => !before.has(path) && !hasArrived(path));
+  const pathsOf = (entries: [string, string][]): string[] => entries.filter(isTold).map(([path]) => whole(path));
+  return {
+    lost: pathsOf([...written, ...gone]),
+    added: pathsOf(added),
+    moved: [...moves].map(([from, to]) => {
+      const isFolder = now.get(to)!.startsWith(FOLDER);
+      return { from: whole(from), to: whole(to), isFolder, isReplaced: before.has(to) };
+    }),
+    folders: [...folders].map(whole),
+  };
+}
