@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
-import type { ToolContext } from './context';
+import { toolContext } from '../../../../testing/agent-run';
 import { resultKey, ToolRegistry } from './registry';
 import { Tool, type ToolConfig } from './tool';
 import { toolUsed } from './tool-used';
 
-const context = { abortSignal: new AbortController().signal } as ToolContext;
+const context = toolContext({ toolRegistry: new ToolRegistry() });
 
 /** A registry whose tools count their calls. */
 function setUp(implementation: ToolConfig['implementation'] = () => 'text') {

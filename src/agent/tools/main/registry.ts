@@ -7,6 +7,7 @@ import type { ToolContext } from './context';
 import { fileNamer } from './file-namer';
 import { limitedResult } from './limited-result';
 import { seenFiles } from './seen-files';
+import { targetPaths } from './target-paths';
 import type { ApiTool, Tool, ToolResult } from './tool';
 import { toolUsed } from './tool-used';
 
@@ -72,10 +73,13 @@ export class ToolRegistry {
   private async callNoted(tool: Tool, args: JsonRecord, context: ToolContext): Promise<ToolResult> {
     const category = getToolMeta(tool.name)?.category ?? (tool.mcpServerName ? 'mcp' : '');
     if (!CHANGES_FILES.has(category)) return tool.call(args, context);
-    const isOwnWrite = category === 'write' || category === 'delete';
-    const endWork = await seenFiles(context).beginWork(
-      isOwnWrite ? async () => true : fileNamer(args, context.workDir),
-    );
+    const seen = seenFiles(context);
+    const isProgram = category !== 'write' && category !== 'delete';
+    const targets = isProgram ? [] : (context.targets ?? (await targetPaths(tool.name, args, context)));
+    const written = new Set(targets.filter(({ operation }) => operation !== 'read').map(({ path }) => path));
+    const endWork = await (isProgram
+      ? seen.beginWork(fileNamer(args, context.workDir))
+      : seen.beginWork(async (path) => written.has(path), written));
     return tool.call(args, context).finally(endWork);
   }
 

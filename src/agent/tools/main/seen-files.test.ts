@@ -19,7 +19,7 @@ async function setUp(files: Record<string, string>) {
   const { context, path } = workspace(files);
   await pause(30);
   const agent = () => {
-    const own: ToolContext = { ...context, sessionId: null, _seenFiles: new SeenFiles() };
+    const own: ToolContext = { ...context, toolRegistry: registry, sessionId: null, _seenFiles: new SeenFiles() };
     return (name: string, args: object) => registry.execute(name, { ...args }, own);
   };
   const [one, other] = [agent(), agent()];
@@ -44,7 +44,11 @@ test('what another agent or the user has added since is shown, and not replaced'
 test.skipIf(process.platform === 'win32')(
   'what others write while a command runs is no work of the agent',
   async () => {
-    const { one, other, path, text } = await setUp({ 'sum.md': 'old\n', 'add.sh': 'echo more >> sum.md' });
+    const { one, other, path, text } = await setUp({
+      'sum.md': 'old\n',
+      'seen.md': 'old\n',
+      'add.sh': 'echo more >> sum.md',
+    });
     await one('file_read', { file_path: 'sum.md' });
     const beside = async (act: () => unknown): Promise<void> => {
       const command = one('bash', { command: 'sleep 0.6' });
@@ -56,6 +60,8 @@ test.skipIf(process.platform === 'win32')(
     expect((await one('file_write', write)).error).toContain('+ typed');
     await beside(() => other('file_write', { file_path: 'new.md', content: 'theirs' }));
     expect((await one('file_write', { file_path: 'new.md', content: 'mine' })).error).toContain('+ theirs');
+    await beside(() => other('file_edit', { file_path: 'seen.md', old_string: 'old', new_string: 'theirs' }));
+    expect((await one('file_write', { file_path: 'seen.md', content: 'mine' })).error).toContain('+ theirs');
     for (const [i, command] of [
       'cat > sum.md <<E\nmine\nE',
       'echo mine | tee sum.md',
@@ -85,7 +91,12 @@ test('what was written while a task was cut off counts when it goes on', async (
   const cutOffAt = Date.now();
   await pause(30);
   writeFileSync(path('new.md'), 'typed overnight');
-  const own: ToolContext = { ...context, sessionId: null, _seenFiles: new SeenFiles(undefined, cutOffAt) };
+  const own: ToolContext = {
+    ...context,
+    toolRegistry: registry,
+    sessionId: null,
+    _seenFiles: new SeenFiles(undefined, cutOffAt),
+  };
   const { error } = await registry.execute('file_write', { file_path: 'new.md', content: 'mine' }, own);
   expect(error).toMatch(/改动是：\n\+ typed overnight$/);
   expect(await registry.execute('file_write', { ...write }, own)).toMatchObject({ success: true });
@@ -94,7 +105,7 @@ test('what was written while a task was cut off counts when it goes on', async (
 test('two tasks of a conversation are two, also when one follows the other', async () => {
   const { context, path } = workspace({ 'sum.md': 'old\n' });
   const task = () => {
-    const own: ToolContext = { ...context, sessionId: 'between', _seenFiles: undefined };
+    const own: ToolContext = { ...context, toolRegistry: registry, sessionId: 'between', _seenFiles: undefined };
     return (name: string, args: object) => registry.execute(name, { ...args }, own);
   };
   const [first, beside] = [task(), task()];

@@ -25,13 +25,21 @@ interface Seen {
   text: string | null;
 }
 
-/** Which run has written a file itself, the latest at the end. */
-const writers = new Map<string, SeenFiles>();
+/** When somebody was at work. */
+interface Work {
+  from: number;
+  to: number;
+}
+
+const isDuring = ({ ctimeMs }: Stats, { from, to }: Work): boolean => ctimeMs >= from && ctimeMs <= to;
+
+/** Which run has last written a file itself, and when; the latest at the end. */
+const writers = new Map<string, Work & { run: SeenFiles }>();
 
 /** What a run knows of the files in its conversation, so that it replaces nothing that somebody else has written. */
 export class SeenFiles {
   /** When the agent's own tools and programs were at work, for files that it hasn't seen. */
-  private readonly ownWork: { from: number; to: number }[] = [];
+  private readonly ownWork: Work[] = [];
   private readonly changedByOthers = new Set<string>();
   /** Long files that the model hasn't been shown whole, with the parts that it has. */
   private readonly partlyRead = new Map<string, Set<number>>();
@@ -52,9 +60,6 @@ export class SeenFiles {
   wrote(path: string, text: string): void {
     this.saw(path, text);
     this.partlyRead.delete(path);
-    writers.delete(path);
-    writers.set(path, this);
-    if (writers.size > MAX_WRITERS) writers.delete(writers.keys().next().value!);
   }
 
   /** The model has read this text of a file, or written it. `stats`: from before it was read. */
@@ -74,24 +79,41 @@ export class SeenFiles {
 
   /**
    * What changes until the given function is called was changed by the agent. Of a file that it knows, only if `isMeant`:
-   * its user and others go on writing while a program runs.
+   * its user and others go on writing while a program runs. `written`: what it certainly writes.
    */
-  async beginWork(isMeant: (path: string) => Promise<boolean>): Promise<() => Promise<void>> {
+  async beginWork(
+    isMeant: (path: string) => Promise<boolean>,
+    written: Iterable<string> = [],
+  ): Promise<() => Promise<void>> {
     const from = Date.now() - TOLERANCE_MS;
     for (const path of this.files.keys()) if (await this.hasNews(path)) this.changedByOthers.add(path);
     return async () => {
-      this.ownWork.push({ from, to: Date.now() });
+      const work = { from, to: Date.now() };
+      this.ownWork.push(work);
+      for (const path of written) this.claim(path, work);
       for (const path of [...this.files.keys()]) {
         if (this.changedByOthers.has(path) || !(await this.hasNews(path))) continue;
-        if (!(await isMeant(path))) {
-          this.changedByOthers.add(path);
-          continue;
-        }
         // It may be gone by now.
         const stats = await stat(path).catch(() => null);
-        if (stats) this.saw(path, (await textOf(path)) ?? '', stats);
+        if (!(await isMeant(path)) || (stats && this.isByOther(path, stats))) this.changedByOthers.add(path);
+        else if (stats) {
+          this.claim(path, work);
+          this.saw(path, (await textOf(path)) ?? '', stats);
+        }
       }
     };
+  }
+
+  private claim(path: string, work: Work): void {
+    writers.delete(path);
+    writers.set(path, { ...work, run: this });
+    if (writers.size > MAX_WRITERS) writers.delete(writers.keys().next().value!);
+  }
+
+  /** Whether another run has last changed a file. */
+  private isByOther(path: string, stats: Stats): boolean {
+    const writer = writers.get(path);
+    return writer !== undefined && writer.run !== this && isDuring(stats, writer);
   }
 
   /**
@@ -133,9 +155,7 @@ export class SeenFiles {
     if (!stats?.isFile() || stats.size === 0) return false;
     const seen = this.files.get(path);
     if (!seen) {
-      const isOwn =
-        (writers.get(path) ?? this) === this &&
-        this.ownWork.some(({ from, to }) => stats.ctimeMs >= from && stats.ctimeMs <= to);
+      const isOwn = !this.isByOther(path, stats) && this.ownWork.some((work) => isDuring(stats, work));
       return !isOwn && stats.mtimeMs >= this.since;
     }
     return stampOf(stats) !== seen.stamp && hashOf((await textOf(path)) ?? '') !== seen.hash;
