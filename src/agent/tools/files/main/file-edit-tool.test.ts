@@ -65,6 +65,9 @@ test.each<[string, before: string, old: string, now: string, after: string]>([
     '  a();\n  }',
     'f {\n  if {\n  a();\n  }\n}\n',
   ],
+  ['a line that becomes like the one below', 'a = old\nb = same\n', 'a = old', 'b = same', 'b = same\nb = same\n'],
+  ['a block before another one', 'f {\n  a;\n}\n', '  a;', '  a;\n}\ng {\n  b;', 'f {\n  a;\n}\ng {\n  b;\n}\n'],
+  ['a bracket in words', 'f(\n  "a",\n);\n', '"a"', '"a :)"', 'f(\n  "a :)",\n);\n'],
   ['line numbers', 'foo\nbar\n', '1: foo\n2\tbar', '1: foo\n2: baz\nend', 'foo\nbaz\nend\n'],
   [
     'a missing indentation',
@@ -118,6 +121,9 @@ test.each<[string, before: string | Uint8Array, old: string, now: string, error:
   ['a new sign among those written as in a page', 'a => b', 'a =&gt; b', 'a =&gt; b &amp;&amp; c', '原文是:\na => b\n'],
   ['a search that left a line out', 'a\n  b\n  c', 'b ', 'd\nc', '未找到'],
   ['one that left a bracket out', 'f {\n  {\n    x\n  }\n}', '    x', '    y\n  }', '原文是:\n  {\n    x\n  }\n'],
+  ['a closing line left out, and indented otherwise', 'f {\n  if {\n    x\n  }\n}', '    x', '    y\n}', '原文是:'],
+  ['a closing line further down left out', 'f {\n  x\n  z\n}', '  x', '  y\n}', '原文是:'],
+  ['one bracket too many', 'f {\n  x\n}\n\ng\n', '  x\n}', '  y\n}\n}', '原文是:'],
   [
     'one of two closing lines left out, and the other one changed',
     'a(() => {\nb(() => {\nx();\n});\n});\n',

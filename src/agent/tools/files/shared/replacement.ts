@@ -29,23 +29,51 @@ export function fitReplacement(
 
 const BRACKETS = /^\s*[()[\]{},;]+$/;
 
-/** By how many brackets of each kind a text opens more than it closes. */
-const balanceOf = (text: string): string =>
-  ['()', '[]', '{}'].map(([open, close]) => text.split(open!).length - text.split(close!).length).join();
+const PAIRS = ['()', '[]', '{}'] as const;
+type Pair = (typeof PAIRS)[number];
 
-/** Whether an edit closes once more what the line of brackets below its place closes: the search has left that line out. */
-function closesTwice(below: string, old: readonly string[], now: readonly string[]): boolean {
-  const closer = /^\s*[)\]}]/.exec(below)?.[0];
-  if (!closer || !BRACKETS.test(below) || !now.some((line) => line.startsWith(closer) && !old.includes(line)))
-    return false;
-  return balanceOf(now.join('')) === balanceOf(old.join('') + below) && balanceOf(below) !== balanceOf('');
+/** By how many brackets of a kind a text closes more than it opens. */
+const surplusIn = (text: string, [open, close]: Pair): number => text.split(close!).length - text.split(open!).length;
+
+const beginsClosed = (line: string): boolean => /^\s*[)\]}]/.test(line);
+
+/**
+ * How the line is indented with the nearest bracket whose partner lies beyond a text's end, or its beginning. null: there is
+ * none; undefined: partners lack on this side.
+ */
+function unpaired(text: string, pair: Pair, side: 'end' | 'beginning'): string | null | undefined {
+  const [own, other] = side === 'end' ? pair : [...pair].reverse();
+  let waiting = 0;
+  for (let i = 0; i < text.length; i++) {
+    const at = side === 'end' ? text.length - 1 - i : i;
+    if (text[at] === other) waiting++;
+    else if (text[at] === own && waiting-- === 0) return indentOf(text.slice(text.lastIndexOf('\n', at) + 1, at));
+  }
+  return waiting > 0 ? undefined : null;
+}
+
+/**
+ * Whether an edit closes a block once more than it is open: the search has left its closing line out, or there is one too
+ * many. The line that closed it so far, and is indented like its beginning, would then close another one.
+ */
+function closesTwice([before, after]: readonly string[], found: string, text: string): boolean {
+  const closing = (part: string): string => linesOf(part).filter(beginsClosed).join('');
+  return PAIRS.some((pair) => {
+    const isClosedMore = [(part: string) => part, closing].every(
+      (of) => surplusIn(of(text), pair) > surplusIn(of(found), pair),
+    );
+    if (!isClosedMore) return false;
+    const end = unpaired(after!, pair, 'beginning');
+    return unpaired(before + found, pair, 'end') === end && unpaired(before + text, pair, 'end') !== end;
+  });
 }
 
 /**
  * Whether a new text begins or ends with what stands beside its place. An exact search is taken at its word, but for
  * lines with words and those of brackets: nobody wants one twice.
  */
-function repeatsNeighbour([before, after]: readonly string[], found: string, text: string, isExact: boolean): boolean {
+function repeatsNeighbour(beside: readonly string[], found: string, text: string, isExact: boolean): boolean {
+  const [before, after] = beside;
   const [above, indent] = ['', ...before!.split('\n')].slice(-2) as [string, string];
   const below = after!.replace(/^\n/, '').split('\n')[0]!;
   const [old, now] = [linesOf(found), linesOf(text)];
@@ -53,12 +81,14 @@ function repeatsNeighbour([before, after]: readonly string[], found: string, tex
     const count = (lines: readonly string[]): number => lines.filter((other) => other === line).length;
     return (
       now.at(at) === line &&
+      // As many lines as before take the place of those that were searched.
+      !(isExact && now.length === old.length) &&
       (isExact ? BRACKETS.test(line) || /\p{L}{3}/u.test(line) : !isBlank(line)) &&
       count(now) > count(old)
     );
   };
   const isIndentedTwice = indent !== '' && isBlank(indent) && text.startsWith(indent) && !/^\s/.test(found);
-  return repeats(above, 0) || repeats(below, -1) || closesTwice(below, old, now) || (isIndentedTwice && !isExact);
+  return repeats(above, 0) || repeats(below, -1) || closesTwice(beside, found, text) || (isIndentedTwice && !isExact);
 }
 
 /**
