@@ -1,6 +1,5 @@
 import { createHash } from 'node:crypto';
-import { existsSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { isInRepository } from '../../../../base/files/main/in-repository';
 import { readUserText } from '../../../../base/files/main/user-text';
 import { runProgram } from '../../../../base/process/main/run-program';
 import type { FoundNote } from '../../../../shell/bridge/shared/types';
@@ -67,8 +66,4 @@ async function isTracked(workspace: string): Promise<boolean> {
   const env = readingGitEnvironment(workspace, NO_PROGRAMS);
   const found = await runProgram('git', args, { cwd: workspace, env, timeoutMs: GIT_MS }).catch(() => null);
   return found?.code !== 1;
-}
-
-function isInRepository(folder: string): boolean {
-  return existsSync(join(folder, '.git')) || (dirname(folder) !== folder && isInRepository(dirname(folder)));
 }

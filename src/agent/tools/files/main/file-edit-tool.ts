@@ -8,6 +8,7 @@ import { toolClass } from '../../main/tool';
 import { refusalOfFormat } from '../shared/document-formats';
 import { backUp } from './back-up';
 import type { Edit, EditRequest } from './edit';
+import { newText, noteOnMark } from './new-text';
 import { refuseFolderName } from './path-utils';
 
 export const FileEditTool = toolClass({
@@ -71,8 +72,10 @@ async function editFile(args: EditArguments, context: ToolContext): Promise<obje
   const { path, edit } = await planned(args, context);
   if (existsSync(path)) backUp(path, context);
   if (!edit) {
-    await writeUserFile(path, newString);
-    return { filePath, oldString: '', newString, replaceAll: false, message: '已创建新文件' };
+    const written = Buffer.from(newText(path, newString));
+    await writeUserFile(path, written);
+    const message = `已创建新文件${noteOnMark(path, written)}`;
+    return { filePath, oldString: '', newString, replaceAll: false, message };
   }
   const { bytes, ...found } = edit;
   await writeUserFile(path, bytes);

@@ -2,6 +2,8 @@ import { existsSync, readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { workspace } from '../../../../../testing/tool-run';
 import { listBackups } from '../../main/file-backups';
+import type { Tool } from '../../main/tool';
+import { FileEditTool } from './file-edit-tool';
 import { FileWriteTool } from './file-write-tool';
 
 const tool = new FileWriteTool();
@@ -26,6 +28,29 @@ test.each<[string, before: Buffer, after: Buffer]>([
   const { data, path } = workspace({ 'a.csv': before });
   await data(tool, { file_path: 'a.csv', content: '金额\n' });
   expect(readFileSync(path('a.csv'))).toEqual(after);
+});
+
+test('new tables and scripts that Windows would misread begin with a mark, and the answer says so', async () => {
+  const place = workspace({ 'empty.csv': '', 'repo/.git/HEAD': '' });
+  const begins = async (tool: Tool, file: string, text: string): Promise<boolean> => {
+    const { message } = await place.data<{ message: string }>(tool, {
+      file_path: file,
+      ...(tool.name === 'file_edit' ? { old_string: '', new_string: text } : { content: text }),
+    });
+    const isMarked = readFileSync(place.path(file), 'utf8') === `\uFEFF${text}`;
+    expect(message.includes('utf-8-sig')).toBe(isMarked);
+    return isMarked;
+  };
+  for (const writer of [tool, new FileEditTool()]) {
+    const marked = ['账.CSV', 'empty.csv', 'a.ps1'];
+    for (const name of marked) expect(await begins(writer, name, '金额,1\n')).toBe(true);
+    for (const name of ['a.bat', 'a.txt', 'repo/a/b.csv']) expect(await begins(writer, name, '金额\n')).toBe(false);
+    expect(await begins(writer, 'plain.csv', 'a,1\n')).toBe(false);
+    expect(await begins(writer, 'b.ps1', '#!/usr/bin/env pwsh\n"好"')).toBe(false);
+    for (const name of [...marked, 'a.bat', 'a.txt', 'repo/a/b.csv', 'plain.csv', 'b.ps1']) place.add(name, '');
+  }
+  await begins(tool, 'b.cmd', '\uFEFFecho 好');
+  expect(readFileSync(place.path('b.cmd'), 'utf8')).toBe('echo 好');
 });
 
 test.each([

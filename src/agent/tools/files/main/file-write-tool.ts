@@ -11,6 +11,7 @@ import { toolClass } from '../../main/tool';
 import { CRITICAL_PATTERNS } from '../../shared/core-files';
 import { refusalOfFormat } from '../shared/document-formats';
 import { backUp } from './back-up';
+import { newText, noteOnMark } from './new-text';
 import { refuseFolderName } from './path-utils';
 import { slashed } from './walk';
 
@@ -70,9 +71,15 @@ async function writeWhole(args: JsonRecord, context: ToolContext): Promise<objec
     throw new Error(`正在覆写项目关键文件（${place}），这是高风险操作，要用户先确认。`);
   await mkdir(dirname(path), { recursive: true });
   if (bytes) backUp(path, context);
-  await writeUserFile(path, bytes ?? content);
+  const written = bytes ?? Buffer.from(newText(path, content));
+  await writeUserFile(path, written);
   seenFiles(context).wrote(path, content);
   const { size } = await stat(path);
   const action = bytes ? 'overwritten' : 'created';
-  return { file_path, size, action, message: `Successfully ${action} ${file_path} (${size} bytes)` };
+  return {
+    file_path,
+    size,
+    action,
+    message: `Successfully ${action} ${file_path} (${size} bytes)${noteOnMark(path, written)}`,
+  };
 }

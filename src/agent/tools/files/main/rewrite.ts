@@ -2,6 +2,7 @@ import { existsSync, readFileSync } from 'node:fs';
 import { shownText } from '../../../../base/files/main/lossless-text';
 import { decodeUserText, holdsText, rewritten } from '../../../../base/files/main/user-text';
 import { looksForeign, mixesEncodings } from '../shared/encoding';
+import { newText } from './new-text';
 
 export interface Rewriting {
   path: string;
@@ -14,6 +15,7 @@ export interface Rewriting {
 export function rewriteFile({ path, file, content }: Rewriting): Uint8Array | null {
   if (!existsSync(path)) return null;
   const bytes = readFileSync(path);
+  if (bytes.length === 0) return Buffer.from(newText(path, content));
   const before = holdsText(bytes) ? decodeUserText(bytes) : null;
   if (!before) throw new Error(`${file} 不是文本文件，写进文字就打不开了，没有覆盖。请换一个文件名，或者用脚本来改它`);
   const shown = shownText(before);
