@@ -1,4 +1,5 @@
 import { entriesBelow } from '../../../base/files/main/folder-entries';
+import { isOtherSpelling } from '../../../base/files/main/letter-case';
 import { eachWithBreaks } from '../../../base/process/main/breaks';
 import { stampOf } from './file-history-authors';
 import { type Entry, entriesAt } from './file-history-copies';
@@ -27,11 +28,14 @@ export async function movedOf(
       if ('place' in kept && isWanted(kept)) moved.push({ files, path, kept, place: kept.place });
     }
   const entries = await entriesAt(moved.map(({ kept }) => kept.before));
-  return moved.map((each) => {
-    const { before, stamp } = each.kept;
-    const entry = entries.get(before)!;
-    return 'stamp' in entry && entry.stamp === stamp ? { ...each, place: before } : each;
-  });
+  return Promise.all(
+    moved.map(async (each) => {
+      const { before, stamp, place } = each.kept;
+      const entry = entries.get(before)!;
+      const isUnmoved = 'stamp' in entry && entry.stamp === stamp && !(await isOtherSpelling(before, place));
+      return isUnmoved ? { ...each, place: before } : each;
+    }),
+  );
 }
 
 /** The same that lies at one of these paths. */

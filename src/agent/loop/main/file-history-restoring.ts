@@ -242,7 +242,9 @@ export class Restoring {
     if (!stats?.isDirectory()) return false;
     if ('folder' in kept && (stats.mode & 0o7777) !== kept.folder) await chmod(path, kept.folder);
     // A new folder stays when the user has put something into it.
-    if ('missing' in kept) await rmdir(path).catch(() => this.left.push(path));
+    // Unless only its letters are: then it is back by now.
+    const isBack = this.paths.some((other) => 'folder' in this.files[other]! && sameName(other) === sameName(path));
+    if ('missing' in kept && !isBack) await rmdir(path).catch(() => this.left.push(path));
     return false;
   }
 }

@@ -3,7 +3,7 @@ import { basename, dirname, join, sep } from 'node:path';
 import { DAY_MS } from '../../../base/data/shared/dates';
 import { removeFileSync } from '../../../base/files/main/atomic';
 import { statsAt } from '../../../base/files/main/entry-kind';
-import { isThere } from '../../../base/files/main/is-there';
+import { isTaken } from '../../../base/files/main/letter-case';
 import { eachWithBreaks } from '../../../base/process/main/breaks';
 import { isDateSure } from '../../../shell/recycle/main/expiry';
 import type { MainContext } from '../../../shell/start/main/context';
@@ -72,9 +72,9 @@ export class FileHistory {
     if (!task) throw new Error(`No snapshot of ${messageId}`);
     const files = task.trackedFileBackups;
     const changing = targets.filter(({ operation }) => operation !== 'read');
-    const destination = changing.find(({ movedTo, withFolder }) => movedTo && !withFolder)?.movedTo;
+    const mover = changing.find(({ movedTo, withFolder }) => movedTo && !withFolder);
     // A move never overwrites anything: it is going to be refused.
-    if (destination && (await isThere(destination))) return;
+    if (mover?.movedTo && (await isTaken(mover.movedTo, mover.path))) return;
     const moved = await movedTo(new Set(pathsOf(changing)), this.tasks());
     const places = new Set(moved.map(({ place }) => place));
     const open = changing.filter(({ path }) => !Object.hasOwn(files, path) || places.has(path));
@@ -317,6 +317,8 @@ async function statesOf(
   signal?: AbortSignal,
 ): Promise<Map<string, KeptFile>> {
   const entries = await entriesAt(pathsOf(targets), signal);
+  // On many disks a new name that differs in letter case alone finds the file that is to get it.
+  for (const { movedTo } of targets) if (movedTo && entries.has(movedTo)) entries.set(movedTo, { kind: 'missing' });
   const bytesOf = ({ path }: TargetPath): number => (entries.get(path) as { size?: number }).size ?? 0;
   const deleted = targets.filter(isDeleted).reduce((sum, target) => sum + bytesOf(target), 0);
   const wanted = targets.filter((target) => !(isDeleted(target) && deleted > MAX_DELETED_BYTES));

@@ -1,4 +1,5 @@
-import { appendFileSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { appendFileSync, existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { agentContext, agentRun } from '../../../../testing/agent-run';
@@ -155,3 +156,18 @@ test('names are found in commands, requests and addresses', () => {
     expect.arrayContaining(['My File.txt', 'b c.md', 'd.txt', 'src/e.ts', '周报.docx', 'file:///w/f']),
   );
 });
+
+test.runIf(existsSync(tmpdir().toUpperCase()))(
+  'a new name that differs in letter case alone is taken back, too',
+  async () => {
+    const files = { 'Readme.md': 'a', 'docs/b.md': 'b', 'docs/sub/c.md': 'c' };
+    const { result, now } = await undone(files, [
+      ['file_move', { source: 'Readme.md', destination: 'README.md' }],
+      ['file_edit', { file_path: 'README.md', old_string: 'a', new_string: 'aa' }],
+      ['file_move', { source: 'docs', destination: 'Docs' }],
+      ['file_move', { source: 'Docs/b.md', destination: 'Docs/B.md' }],
+    ]);
+    expect(result.success).toBe(true);
+    expect(now).toEqual(files);
+  },
+);

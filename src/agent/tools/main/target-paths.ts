@@ -2,6 +2,7 @@ import { lstat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import type { JsonRecord } from '../../../base/data/shared/objects';
 import { entriesBelow } from '../../../base/files/main/folder-entries';
+import { renamedTo } from '../../../base/files/main/letter-case';
 import { isPathInside, meantPath } from '../../../base/files/main/paths';
 import { NODE_FILES, resolveRealPath } from '../../../base/files/main/real-path';
 import { eachWithBreaks } from '../../../base/process/main/breaks';
@@ -38,7 +39,9 @@ export async function targetPaths(tool: string, args: JsonRecord, context: ToolC
   // What lies elsewhere, or is the workspace itself, is refused by its own path: nobody counts the files of a whole disk.
   const workDir = resolveRealPath(context.workDir) ?? context.workDir;
   if (!gone || gone.path === workDir || !isPathInside(gone.path, workDir)) return real;
-  const destination = real.find((target) => target.operation === 'write')?.path;
+  const goal = real.find((target) => target.operation === 'write');
+  if (goal) goal.path = renamedTo(named[real.indexOf(goal)]!.path, goal.path, gone.path);
+  const destination = goal?.path;
   // A link goes without what lies behind it.
   const isFolder = (await lstat(gone.path).catch(() => null))?.isDirectory();
   const paths = isFolder ? (await entriesBelow(gone.path)).map(({ path }) => path) : [];

@@ -88,12 +88,12 @@ test('file_mkdir makes a folder once', async () => {
 });
 
 test('file_move renames and moves, also to another disk, and never overwrites', async () => {
-  const { call, path } = workspace({ 'a/b.txt': 'b', 'c.txt': 'c' });
+  const { call, path, add } = workspace({ 'a/b.txt': 'b', 'c.txt': 'c' });
   symlinkSync('b.txt', path('a/link'));
   const move = (source: string, destination: string, more = {}) =>
     call(new MoveTool(), { source, destination, ...more });
   expect(await move('c.txt', 'c.md')).toMatchObject({ operation: '重命名', message: '已重命名: c.txt → c.md' });
-  expect((await move('c.md', 'a/b.txt')).error).toContain('目标路径已存在: a/b.txt');
+  expect((await move('c.md', 'a/b.txt')).error).toContain('a/b.txt 已经有了');
   expect((await move('a', 'a/new/a')).error).toContain('移到它自己里面');
   expect(existsSync(path('a/new'))).toBe(false);
   expect((await move('x', 'y')).error).toBe('源路径不存在: x');
@@ -101,6 +101,9 @@ test('file_move renames and moves, also to another disk, and never overwrites', 
   expect(await move('c.md', 'archive/')).toMatchObject({ to: join('archive', 'c.md'), operation: '移动' });
   expect(await move('archive/c.md', './')).toMatchObject({ to: 'c.md' });
   expect(await move('archive/', 'old/')).toMatchObject({ to: 'old/', operation: '重命名' });
+  expect(await move('c.md', 'old')).toMatchObject({ to: join('old', 'c.md') });
+  add('c.md', 'another');
+  expect((await move('c.md', 'old')).error).toContain(`${join('old', 'c.md')} 已经有了`);
   Object.assign(disks, { differ: true, full: true });
   expect((await move('a', 'moved/a')).error).toBe('ENOSPC');
   expect(['a/b.txt', 'moved/a'].map((name) => existsSync(path(name)))).toEqual([true, false]);
