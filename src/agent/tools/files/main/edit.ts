@@ -65,7 +65,9 @@ export function planEdit({ path, replaceAll, ...request }: EditRequest): Edit {
   const fitting = fitReplacement(match, oldString, newString, pieces);
   if (fitting === null)
     throw strategy === 'exact'
-      ? new Error(`新文本会重复旁边的一行、多关一次括号，或丢掉后几行的缩进，没有改动。${ownLines(shown, actualString)}`)
+      ? new Error(
+          `新文本会重复旁边的一行、多关一次括号，或丢掉后几行的缩进，没有改动。${ownLines(shown, actualString)}`,
+        )
       : notFound(actualString);
 
   const breaks = new LineBreaks(text);
