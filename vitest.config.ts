@@ -30,6 +30,7 @@ export default defineConfig({
         test: {
           name: 'e2e',
           include: ['e2e/**/*.test.ts'],
+          setupFiles: ['e2e/harness/setup.ts'],
           testTimeout: 180_000,
           hookTimeout: 180_000,
           maxWorkers: '90%',

@@ -17,6 +17,10 @@ import { startApplication } from '../../src/shell/start/main/start';
 import type { StartStep } from '../../src/shell/start/main/steps';
 import type { StoreKey, StoreValue } from '../../src/shell/store/shared/keys';
 import type { UpdateSettings } from '../../src/shell/updates/main/settings';
+import { atEnd } from '../../testing/at-end';
+import { clockAhead, dateAhead, setAhead, setClock } from './clock';
+import { type Driver, driverOf, isReady } from './driver';
+import { cycleRandom, freezeStoredValues, watchNotices, withoutServices, withoutSplash } from './page-scripts';
 import './page-globals';
 
 const dist = join(import.meta.dirname, '../../dist');
@@ -24,8 +28,12 @@ const dist = join(import.meta.dirname, '../../dist');
 export interface AppOptions {
   /** Data files that are there before the start. Unless they say otherwise, the release's letter and the guide were seen. */
   data?: { [K in StoreKey]?: StoreValue<K> } & { [key: string]: unknown };
-  /** Where the pages' clock and the main process's stand at the start; both go on from there. */
+  /** Where the clock of the pages, the main process and the test stands at the start; it goes on from there. */
   now?: Date;
+  /** Lets `page.clock` run ahead: the pages' timers and frames follow it, the main process doesn't. */
+  fakeTimers?: true;
+  /** Shows the start picture, as users see it. */
+  splash?: true;
   /** Numbers for the pages' `Math.random`, over and over. */
   random?: number[];
   /** A folder of an earlier run, to start again with its data. */
@@ -44,7 +52,7 @@ export interface AppOptions {
 }
 
 /** The real application with its built pages, without a display, on a user folder of its own. */
-export interface App {
+export interface App extends Driver {
   page: Page;
   main: MainContext;
   userData: string;
@@ -63,15 +71,20 @@ export interface App {
   remove(): Promise<void>;
 }
 
+/** Ends, and its folder goes, with the test that started it, or with the file when `beforeAll` did. */
 export async function startApp(options: AppOptions = {}): Promise<App> {
   const userData = options.userData ?? mkdtempSync(join(tmpdir(), 'lorwen-'));
   const dataDir = join(userData, 'data');
   writeData(dataDir, options.data);
+  if (options.now) {
+    const before = clockAhead();
+    atEnd(() => setAhead(before));
+    setClock(options.now);
+  }
 
   const program = findBrowser();
   if (!program) throw new Error('No browser installed');
-  const errors: string[] = [];
-  const shown: string[] = [];
+  const seen: Seen = { errors: [], shown: [], notices: [] };
   let exited = (): void => {};
   const exit = new Promise<void>((done) => {
     exited = done;
@@ -95,40 +108,45 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
     debuggingPort: true,
     async prepare() {
       if (first) return joinNext(first.context(), joined);
-      first = await joinBrowser(await debuggingAddress(userData), options, errors, shown);
+      first = await joinBrowser(await debuggingAddress(userData), options, seen);
       takePage(first);
     },
   });
-  const begin = Date.now();
-  const now = options.now && (() => new Date(options.now!.getTime() + Date.now() - begin));
   const logFile = join(userData, 'logs/agent.log');
   const log = createLog(new LogFile(logFile), { ...console, info: () => {} });
-  const main = await startApplication({ host, log, now, steps: async () => stepsOf(options) });
+  const main = await startApplication({ host, log, steps: async () => stepsOf(options) });
   if (!main) throw new Error('The application runs already on this folder');
 
-  const page = await firstPage;
-  await page.waitForFunction(() => document.getElementById('splash-screen')?.style.opacity === '0');
-
-  const readLog = (): string => readFileSync(logFile, 'utf8');
   const quit = async (): Promise<void> => {
     host.app.quit();
     await exit;
   };
-  return {
-    page,
+  const remove = async (): Promise<void> => {
+    await quit();
+    // The browser's helper processes may still write their last files.
+    await rm(userData, { recursive: true, force: true, maxRetries: 20 });
+  };
+  atEnd(remove);
+
+  const page = await firstPage;
+  await page.waitForFunction(isReady);
+  const readLog = (): string => readFileSync(logFile, 'utf8');
+  const files = {
     main,
     userData,
-    errors,
+    stored: (key: string): unknown =>
+      main.secrets.decode(key, JSON.parse(readFileSync(join(dataDir, `${key}.json`), 'utf8'))),
+  };
+  return {
+    ...files,
+    ...driverOf({ ...files, page, notices: seen.notices }),
+    page,
+    errors: seen.errors,
     log: readLog,
-    said: () => readLog() + shown.join('\n'),
-    stored: (key) => main.secrets.decode(key, JSON.parse(readFileSync(join(dataDir, `${key}.json`), 'utf8'))),
+    said: () => readLog() + seen.shown.join('\n'),
     quit,
     ended: exit,
-    async remove() {
-      await quit();
-      // The browser's helper processes may still write their last files.
-      await rm(userData, { recursive: true, force: true, maxRetries: 20 });
-    },
+    remove,
   };
 }
 
@@ -145,10 +163,22 @@ function stepsOf({ engine, outside }: AppOptions): StartStep[] {
   return outside ? [{ name: '外界', run: outside }, ...steps] : steps;
 }
 
+/** What the pages have shown so far. */
+interface Seen {
+  errors: string[];
+  shown: string[];
+  notices: string[];
+}
+
 /** Takes part in the application's browser before its first page loads. */
-async function joinBrowser(endpoint: string, options: AppOptions, errors: string[], shown: string[]): Promise<Page> {
+async function joinBrowser(endpoint: string, options: AppOptions, { errors, shown, notices }: Seen): Promise<Page> {
   const context = (await chromium.connectOverCDP(endpoint)).contexts()[0]!;
-  if (options.now) await context.clock.install({ time: options.now });
+  if (clockAhead() !== 0) await context.addInitScript(`Date = (${dateAhead})(Date, ${clockAhead()})`);
+  // It reckons by our `Date` and the page's: both must agree before.
+  if (options.fakeTimers) await context.clock.install({ time: new Date() });
+  if (!options.splash) await context.addInitScript(withoutSplash);
+  await context.exposeFunction('noteNotice', (text: string) => void notices.push(text));
+  await context.addInitScript(watchNotices);
   if (options.random) await context.addInitScript(cycleRandom, options.random);
   if (options.freeze !== false) await context.addInitScript(freezeStoredValues);
   if (options.weather) await context.route(/^https:/, options.weather);
@@ -178,39 +208,3 @@ const WEATHER_ORIGINS = new Set(
     .flat()
     .map((address) => new URL(address).origin),
 );
-
-/** No test depends on the world outside; and the browser would write an error into the console for each request. */
-function withoutServices(origins: string[]): void {
-  const { fetch } = window;
-  window.fetch = async (input, init) => {
-    const { origin } = new URL(String(input), location.href);
-    if (origins.includes(origin)) throw new TypeError('Failed to fetch');
-    return fetch(input, init);
-  };
-}
-
-function cycleRandom(numbers: number[]): void {
-  let index = 0;
-  Math.random = () => numbers[index++ % numbers.length]!;
-}
-
-/** What a feature changes in a stored value itself is neither noticed nor saved: here it fails instead. */
-function freezeStoredValues(): void {
-  const freeze = (value: unknown): unknown => {
-    if (typeof value !== 'object' || value === null || Object.isFrozen(value)) return value;
-    Object.values(value).forEach(freeze);
-    return Object.freeze(value);
-  };
-  const scope = globalThis as { Store?: { load: (key: string, fallback?: unknown) => unknown } };
-  Object.defineProperty(scope, 'Store', {
-    configurable: true,
-    set(store: NonNullable<typeof scope.Store>) {
-      const { load } = store;
-      store.load = (key, fallback) => {
-        const value = load(key, fallback);
-        return value === fallback ? value : freeze(value);
-      };
-      Object.defineProperty(scope, 'Store', { value: store });
-    },
-  });
-}

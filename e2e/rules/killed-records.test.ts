@@ -6,9 +6,13 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { collectAssetRefs } from '../../src/desk/work-mode/shared/graph';
 import { bundle, startChild } from '../harness/child';
+import { useRealClock } from '../harness/clock';
 import { openLedger } from '../harness/ledger';
 import { openStore } from '../harness/store';
 import { numbered } from '../killed/numbered';
+
+// The killed programs go by it.
+useRealClock();
 
 test('a canvas keeps what was drawn and written on it, and every picture that its cards name', async () => {
   const script = await bundle('e2e/killed/canvas.ts');

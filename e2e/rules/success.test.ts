@@ -1,6 +1,6 @@
 import { tmpdir } from 'node:os';
 import type { Page } from 'playwright-core';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { EXPORT_KEY_WHITELIST, type LoadedKey } from '../../src/shell/store/shared/keys';
 import { startModelServer } from '../../testing/servers/chat-model';
 import { type App, startApp } from '../harness/app';
@@ -207,7 +207,10 @@ async function useInVain(app: App, form: Form, file: string): Promise<Outcome> {
     await page.clock.runFor(1000);
     // The notice may be about what `open` did: the disk's answer to the last press is still on its way then.
     for (const [field, text] of Object.entries(typed))
-      await vi.waitFor(async () => expect(await textIn(page, field)).toBe(text), 3000).catch(() => {});
+      await expect
+        .poll(() => textIn(page, field))
+        .toBe(text)
+        .catch(() => {});
     outcome.said = (await notices()).map((notice) => notice.split('：')[0]!);
     const after = await possessions(page);
     outcome.changed = Object.keys(after).filter((key) => after[key] !== before[key]);
@@ -226,7 +229,7 @@ test.concurrent.each([...Array(PARTS).keys()])(
   async (part) => {
     const server = await startModelServer({ text: ['嗯，接着说。'] });
     const aiConfig = { baseUrl: server.url, apiKey: 'k', model: 'm', permissions: [] };
-    const app = await startApp({ now, data: { ...data, aiConfig } as never });
+    const app = await startApp({ fakeTimers: true, now, data: { ...data, aiConfig } as never });
     const outcomes: Record<string, unknown> = {};
     const wanted: Record<string, Outcome> = {};
     for (const form of FORMS.filter((_, place) => place % PARTS === part))

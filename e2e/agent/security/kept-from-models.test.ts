@@ -4,6 +4,10 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { startModelServer } from '../../../testing/servers/chat-model';
 import { startApp } from '../../harness/app';
+import { useRealClock } from '../../harness/clock';
+
+// The agent asks by their times whether files have changed since it read them.
+useRealClock();
 
 const TOKEN = `ghp_${'a1B2'.repeat(9)}`;
 const PHONE = '13912345678';

@@ -5,7 +5,11 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { held, type ModelServer, type Script, startModelServer } from '../../../testing/servers/chat-model';
 import { type App, type AppOptions, startApp } from '../../harness/app';
+import { useRealClock } from '../../harness/clock';
 import { CONVERSATION, DATA } from '../../harness/recorded-agent';
+
+// The agent asks by their times whether files have changed since it read them.
+useRealClock();
 
 let workDir: string;
 let server: ModelServer;

@@ -8,6 +8,10 @@ import { type Answer, type ModelRequest, startModelServer } from '../../../testi
 import { rewind } from '../../harness/agent-page';
 import { startApp } from '../../harness/app';
 import { bundle, startChild } from '../../harness/child';
+import { useRealClock } from '../../harness/clock';
+
+// The agent asks by their times whether files have changed since it read them.
+useRealClock();
 
 const LINES = 24;
 /** Looks only once the command that was cut off has ended. */

@@ -14,6 +14,10 @@ import {
 } from '../../../testing/servers/chat-model';
 import { rewind, runTask } from '../../harness/agent-page';
 import { type App, startApp } from '../../harness/app';
+import { useRealClock } from '../../harness/clock';
+
+// The agent asks by their times whether files have changed since it read them.
+useRealClock();
 
 let app: App;
 let server: ModelServer;
@@ -56,7 +60,7 @@ const steps =
 
 const BUG = 'export const total = (prices) => prices.reduce((sum, price) => sum - price, 0);\r\n';
 const TEST = `import assert from 'node:assert';
-import { total } from '../../total.mjs';
+import { total } from './total.mjs';
 assert.strictEqual(total([1, 2, 3]), 6);
 console.log('all good');
 `;

@@ -6,6 +6,10 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type Answer, held, type ModelServer, startModelServer } from '../../../testing/servers/chat-model';
 import { type App, type AppOptions, startApp } from '../../harness/app';
+import { useRealClock } from '../../harness/clock';
+
+// The agent asks by their times whether files have changed since it read them.
+useRealClock();
 
 let server: ModelServer;
 let app: App | undefined;

@@ -7,6 +7,10 @@ import type { CDPSession } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { type Road, realRoad, recordedRoad } from '../../harness/agent-roads';
 import { type App, startApp } from '../../harness/app';
+import { useRealClock } from '../../harness/clock';
+
+// The agent asks by their times whether files have changed since it read them.
+useRealClock();
 
 const PICTURES = join(import.meta.dirname, '../../../.cache/pictures/agent-day');
 const SIZE = { width: 800, height: 600 };

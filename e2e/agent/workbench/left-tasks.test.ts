@@ -372,7 +372,7 @@ test('what was cut off is offered, one after the other, and goes on without touc
 });
 
 test('whoever comes back after hours sees how long ago a conversation was used', async () => {
-  const { page, send, started } = await openAgentPage({ now: new Date() });
+  const { page, send, started } = await openAgentPage({ fakeTimers: true, now: new Date() });
   await send(PROMPT);
   await started(1);
   const conversation = page.locator('.agent-session');

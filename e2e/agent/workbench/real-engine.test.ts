@@ -6,7 +6,11 @@ import { expect, test } from 'vitest';
 import { held, startModelServer } from '../../../testing/servers/chat-model';
 import type { AppOptions } from '../../harness/app';
 import { startApp } from '../../harness/app';
+import { useRealClock } from '../../harness/clock';
 import { DATA } from '../../harness/recorded-agent';
+
+// The agent asks by their times whether files have changed since it read them.
+useRealClock();
 
 const BEFORE = 'export const total = 1;\n';
 const CALLS = [

@@ -249,7 +249,7 @@ test('a task that ran out of money goes on from where it was, with what was type
 });
 
 test('a task that was stopped in alarm isn’t started by the presses that follow', async () => {
-  const { page, send, started, box, button } = await openAgentPage({ now: new Date() });
+  const { page, send, started, box, button } = await openAgentPage({ fakeTimers: true, now: new Date() });
   const pass = (ms: number) => page.clock.fastForward(ms);
   const enter = () => box.press('Enter');
   const byEscape = () => box.press('Escape');

@@ -112,7 +112,7 @@ test('from no model at all to a booked lunch', async () => {
 
 test('whatever the model service does, the text that came is kept and the rest is said', async () => {
   const aiConfig = { baseUrl: server.url, apiKey: KEY, model: 'm' };
-  const app = await openChat({ now: new Date(2025, 5, 3, 9), data: { aiConfig } });
+  const app = await openChat({ fakeTimers: true, now: new Date(2025, 5, 3, 9), data: { aiConfig } });
   const { page } = app;
   const cases: [answers: Answer[], shown: string, notice?: string][] = [
     [[{ lines: ['data: {"cho', ': beat', piece('在'), 'data: {}', piece('呀')] }], `在呀\n${BROKEN}`],

@@ -13,14 +13,13 @@ beforeAll(async () => {
       floatSettings: { pos: { x: 40, y: 50 }, alwaysOnTop: true },
     },
   });
-  const { page } = app;
-  await vi.waitFor(() => {
-    float = page
+  const find = () =>
+    app.page
       .context()
       .pages()
-      .find((other) => other.url().endsWith('float.html'))!;
-    expect(float).toBeTruthy();
-  }, 30_000);
+      .find((other) => other.url().endsWith('float.html'));
+  while (!find()) await app.page.waitForTimeout(50);
+  float = find()!;
   await float.setViewportSize({ width: 132, height: 162 });
   await float.locator('.lw-body').waitFor();
 });
@@ -35,11 +34,11 @@ const colour = (): Promise<string | null> => float.locator('.lw-body path').firs
 test('the companion wears its stored look, and another one as soon as it is chosen; only wings make it smaller', async () => {
   expect(await colour()).toBe('#F5C98F');
   await app.page.evaluate(() => window.Store!.save('petAppearance', { body: 'bear', bodyColor: '#C0FFEE' }));
-  await vi.waitFor(async () => expect(await colour()).toBe('#C0FFEE'));
+  await expect.poll(() => colour()).toBe('#C0FFEE');
   const view = (): Promise<string | null> => float.locator('.float-body > svg').getAttribute('viewBox');
   expect(await view()).toBe('0 0 240 240');
   await app.page.evaluate(() => window.Store!.save('petAppearance', { body: 'cat', accessory: 'wings' }));
-  await vi.waitFor(async () => expect(await view()).toBe('-80 0 400 240'));
+  await expect.poll(() => view()).toBe('-80 0 400 240');
   expect(app.errors).toEqual([]);
 });
 
@@ -51,9 +50,9 @@ test('a double click opens the main window, a right click its menu', async () =>
 
   const pet = float.locator('#float-pet');
   await pet.click({ button: 'right' });
-  await vi.waitFor(() => expect(asked).toEqual(['menu']));
+  await expect.poll(() => asked).toEqual(['menu']);
   await pet.dblclick();
-  await vi.waitFor(() => expect(asked).toEqual(['menu', 'main window']));
+  await expect.poll(() => asked).toEqual(['menu', 'main window']);
   expect(app.errors).toEqual([]);
 });
 
@@ -64,7 +63,7 @@ test('only what is drawn takes the pointer', async () => {
   const { x, y, width, height } = (await float.locator('.lw-body').boundingBox())!;
   await float.mouse.move(2, 2);
   await float.mouse.move(x + width / 2, y + height / 2);
-  await vi.waitFor(() => expect(told.at(-1)).toBe(true));
+  await expect.poll(() => told.at(-1)).toBe(true);
   told.length = 0;
   // Carried about, it stays in hand.
   await float.mouse.down();
@@ -72,7 +71,7 @@ test('only what is drawn takes the pointer', async () => {
   await float.mouse.up();
   expect(told).toEqual([]);
   await float.mouse.move(3, 3);
-  await vi.waitFor(() => expect(told).toEqual([false]));
+  await expect.poll(() => told).toEqual([false]);
   setIgnoreMouse.mockRestore();
 });
 
@@ -81,7 +80,7 @@ test('the layer chosen in the settings takes nothing back that changed meanwhile
   await app.page.evaluate(() =>
     document.querySelector<HTMLElement>('#settings-float-layer:not([hidden]) [value="false"]')!.click(),
   );
-  await vi.waitFor(() =>
-    expect(app.stored('floatSettings')).toMatchObject({ pos: { x: 40, y: 50 }, alwaysOnTop: false, theater: false }),
-  );
+  await expect
+    .poll(() => app.stored('floatSettings'))
+    .toMatchObject({ pos: { x: 40, y: 50 }, alwaysOnTop: false, theater: false });
 });

@@ -10,12 +10,6 @@ const SOUL_LOOK = { body: 'dog', face: 'droopy', mouth: 'flat', accessory: 'flow
 
 const purse = (coins: number) => ({ petGacha: defaultGachaState(), petState: { coins } as never });
 
-async function goTo(page: Page, hash: string): Promise<void> {
-  await page.evaluate((to) => {
-    location.hash = to;
-  }, hash);
-}
-
 /** Presses the draw button many times at once, while these numbers decide. */
 async function drawWith(page: Page, numbers: number[]): Promise<void> {
   await page.click('#pet-gacha-draw-btn', { trial: true });
@@ -31,12 +25,12 @@ async function drawWith(page: Page, numbers: number[]): Promise<void> {
 const card = (page: Page) => page.getByRole('dialog', { name: /小/ });
 
 test('a draw pays once, waits through leaving and a restart, and is kept once', async () => {
-  const first = await startApp({ now: NOON, data: purse(250) });
+  const first = await startApp({ fakeTimers: true, now: NOON, data: purse(250) });
   const { page } = first;
-  await goTo(page, '#pet');
+  await first.go('pet');
   await drawWith(page, SOUL);
   await page.clock.fastForward(1500);
-  await goTo(page, '#memo');
+  await first.go('memo');
   await page.clock.fastForward(5000);
   expect(await card(page).isVisible()).toBe(false);
   await expect
@@ -46,8 +40,8 @@ test('a draw pays once, waits through leaving and a restart, and is kept once', 
   expect(first.errors).toEqual([]);
   await first.quit();
 
-  const second = await startApp({ now: NOON, userData: first.userData });
-  await goTo(second.page, '#pet');
+  const second = await startApp({ fakeTimers: true, now: NOON, userData: first.userData });
+  await second.go('pet');
   await second.page.clock.fastForward(3000);
   const look = card(second.page);
   await look.waitFor();
@@ -57,7 +51,7 @@ test('a draw pays once, waits through leaving and a restart, and is kept once', 
   await expect.poll(() => look.isVisible()).toBe(true);
   await second.page.keyboard.press('Control+2');
   await look.waitFor({ state: 'hidden' });
-  await goTo(second.page, '#pet');
+  await second.go('pet');
   await look.waitFor();
   expect(await look.textContent()).toMatch(/小狗·丧萌 × 丧丧眼 × 丧平嘴 × 小花 × 薄荷奶昔\s*#0001/);
   expect(await look.getByText('天生一对').isVisible()).toBe(true);
@@ -74,11 +68,11 @@ test('a draw pays once, waits through leaving and a restart, and is kept once', 
 });
 
 test('clicks too many decide nothing; drawing again needs the coins; a discarded look stays in the dex', async () => {
-  const app = await startApp({ now: NOON, data: purse(250) });
+  const app = await startApp({ fakeTimers: true, now: NOON, data: purse(250) });
   const { page } = app;
-  await goTo(page, '#pet');
+  await app.go('pet');
   await drawWith(page, SOUL);
-  await page.clock.pauseAt(new Date('2026-03-02T12:00:30'));
+  await page.clock.pauseAt(Date.now() + 30_000);
   const look = card(page);
   await look.waitFor();
   await page.keyboard.press('Enter');
@@ -109,9 +103,9 @@ test('clicks too many decide nothing; drawing again needs the coins; a discarded
 
 test('the dressing room places parts by mouse, keys and sliders, takes mistakes back, and changes nothing until saved', async () => {
   const worn = { body: 'cat', face: 'almond', mouth: 'smirk', accessory: 'flower', bodyColor: '#FFE3E0' } as const;
-  const app = await startApp({ now: NOON, data: { ...purse(0), petAppearance: worn } });
+  const app = await startApp({ fakeTimers: true, now: NOON, data: { ...purse(0), petAppearance: worn } });
   const { page } = app;
-  await goTo(page, '#pet');
+  await app.go('pet');
   const open = page.getByRole('button', { name: '角色形象定制' });
   await open.click();
   const room = page.getByRole('dialog', { name: 'Lorwen · 角色形象' });

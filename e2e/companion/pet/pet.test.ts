@@ -15,7 +15,7 @@ async function openPet(page: Page): Promise<void> {
 const emotion = (page: Page) => () => page.evaluate(() => window.LorwenAvatar?._instances['pet-page']?.mate?.emotionId);
 
 test('care pays once, however fast it is clicked, cools down, begins anew the next day, and a restart changes nothing', async () => {
-  const first = await startApp({ now: NOON });
+  const first = await startApp({ fakeTimers: true, now: NOON });
   const { page } = first;
   await openPet(page);
   const dish = page.getByRole('button', { name: '点心碟' });
@@ -62,7 +62,7 @@ test('care pays once, however fast it is clicked, cools down, begins anew the ne
   const before = first.stored('petState');
   await first.quit();
 
-  const second = await startApp({ now: new Date('2026-03-03T15:00:00'), userData: first.userData });
+  const second = await startApp({ fakeTimers: true, now: new Date('2026-03-03T15:00:00'), userData: first.userData });
   await openPet(second.page);
   expect(second.stored('petState')).toEqual(before);
   await second.remove();
@@ -70,6 +70,7 @@ test('care pays once, however fast it is clicked, cools down, begins anew the ne
 
 test('the pet answers clicks, a long press, candy and a waved pointer', async () => {
   const app = await startApp({
+    fakeTimers: true,
     now: NOON,
     data: { petGacha: defaultGachaState() },
     size: { width: 1200, height: 800 },
@@ -150,7 +151,7 @@ test('the pet answers clicks, a long press, candy and a waved pointer', async ()
 });
 
 test("the keeper's manual names the pet and sets how it lives; another page that shows it opens its state", async () => {
-  const app = await startApp({ now: NOON, data: { petGacha: defaultGachaState() } });
+  const app = await startApp({ fakeTimers: true, now: NOON, data: { petGacha: defaultGachaState() } });
   const { page } = app;
   await openPet(page);
   await page.getByRole('button', { name: '饲养手册' }).click();

@@ -14,7 +14,7 @@ let app: App;
 let page: Page;
 
 async function start(options: AppOptions = {}): Promise<void> {
-  app = await startApp({ now: MONDAY, ...options });
+  app = await startApp({ fakeTimers: true, now: MONDAY, ...options });
   page = app.page;
   await page.emulateMedia({ reducedMotion: 'reduce' });
 }

@@ -2,6 +2,10 @@ import { test } from 'vitest';
 import { DeskProcess } from '../../../testing/devices/desk-process';
 import { playHistories } from '../../../testing/devices/history';
 import { bundle } from '../../harness/child';
+import { useRealClock } from '../../harness/clock';
+
+// Phone and desktop compare the times of their files.
+useRealClock();
 
 test.each([
   { what: 'its store and sync server', kind: 'server', runs: 5, steps: 20 },

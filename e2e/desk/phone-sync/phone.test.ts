@@ -3,6 +3,10 @@ import { join } from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import { Phone } from '../../../testing/devices/phone';
 import { type App, startApp } from '../../harness/app';
+import { useRealClock } from '../../harness/clock';
+
+// Phone and desktop compare the times of their files.
+useRealClock();
 
 let app: App;
 
@@ -16,7 +20,7 @@ async function picture(name: string): Promise<void> {
 }
 
 test('a code that nobody uses disappears after its time, and a new one begins anew', async () => {
-  app = await startApp({ now: new Date('2026-03-03T10:00:00') });
+  app = await startApp({ fakeTimers: true, now: new Date('2026-03-03T10:00:00') });
   const { page } = app;
   await openCard();
   await page.locator('#settings-sync .switch').click();

@@ -15,7 +15,7 @@ async function start(options: AppOptions = {}, answers: Partial<WeatherServices[
   clock = NOW.getTime();
   services = new WeatherServices(() => clock);
   Object.assign(services.answers, answers);
-  app = await startApp({ now: NOW, weather: services.answer, ...options });
+  app = await startApp({ fakeTimers: true, now: NOW, weather: services.answer, ...options });
   page = app.page;
   await page.emulateMedia({ reducedMotion: 'reduce' });
 }

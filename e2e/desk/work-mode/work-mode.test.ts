@@ -358,7 +358,10 @@ test('thoughts are written one after the other without the mouse, and found agai
 });
 
 test('of a text that is being typed, all but the last second is on the disk', async () => {
-  const { page, stored } = await openCanvas([project('p', [node('a', 200, 96)])], { now: new Date(2026, 5, 1) });
+  const { page, stored } = await openCanvas([project('p', [node('a', 200, 96)])], {
+    fakeTimers: true,
+    now: new Date(2026, 5, 1),
+  });
   const onDisk = (): string => (stored('workModeProjects') as wmProject[])[0]!.nodes[0]!.content;
   await page.locator('.wm-node-empty').dblclick();
   await page.clock.pauseAt(new Date(2026, 5, 1, 1));

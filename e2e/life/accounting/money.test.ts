@@ -16,7 +16,11 @@ test('a month of spending can be booked, read, changed and deleted with the keyb
     { ...meal(22, '2026-03-01'), category: '<img src=x>', note: '"><b>' },
     meal(23, '2026-02-10'),
   ];
-  app = await startApp({ now: new Date('2026-03-11T23:50:00'), data: { transactions, budgets: { '2026-03': 250 } } });
+  app = await startApp({
+    fakeTimers: true,
+    now: new Date('2026-03-11T23:50:00'),
+    data: { transactions, budgets: { '2026-03': 250 } },
+  });
   const { page } = app;
   const text = (selector: string) => page.locator(selector).innerText();
   await page.evaluate(() => window.Router?.navigateTo('finance'));
@@ -138,7 +142,7 @@ test('a month of spending can be booked, read, changed and deleted with the keyb
 
 test('body data are entered, charted, changed and planned for', async () => {
   const weights = { heightCm: 175, records: [] };
-  app = await startApp({ now: new Date('2026-08-13T22:00:00'), data: { bodyStats: weights } });
+  app = await startApp({ fakeTimers: true, now: new Date('2026-08-13T22:00:00'), data: { bodyStats: weights } });
   const { page } = app;
   const text = (selector: string) => page.locator(selector).innerText();
   await page.evaluate(() => window.Router?.navigateTo('exercise'));
@@ -210,7 +214,7 @@ test('body data are entered, charted, changed and planned for', async () => {
 });
 
 test('a goal is added, moved by its daily share, celebrated and deleted', async () => {
-  app = await startApp({ now: new Date('2026-03-11T10:00:00') });
+  app = await startApp({ fakeTimers: true, now: new Date('2026-03-11T10:00:00') });
   const { page } = app;
   await page.evaluate(() => window.Router?.navigateTo('study'));
   await page.fill('#goal-title', '<i>三体</i>');

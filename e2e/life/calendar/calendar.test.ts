@@ -15,7 +15,7 @@ let page: Page;
 
 /** Without `holidays` the service can't be reached. */
 async function start(options: AppOptions = {}, holidays?: object): Promise<void> {
-  app = await startApp({ now: NOW, ...options });
+  app = await startApp({ fakeTimers: true, now: NOW, ...options });
   page = app.page;
   await page.emulateMedia({ reducedMotion: 'reduce' });
   const headers = { 'Access-Control-Allow-Origin': '*' };

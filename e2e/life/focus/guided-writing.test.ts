@@ -18,7 +18,12 @@ const POINTS = '[{"type":"good","text":"早睡了"},{"type":"bad","text":"又熬
 
 async function openChat(data: AppOptions['data'] = {}, options: AppOptions = {}): Promise<App> {
   const aiConfig = { baseUrl: server.url, apiKey: 'k', model: 'm', permissions: [] };
-  const app = await startApp({ now: new Date(2026, 2, 5, 21), data: { aiConfig, ...data }, ...options });
+  const app = await startApp({
+    fakeTimers: true,
+    now: new Date(2026, 2, 5, 21),
+    data: { aiConfig, ...data },
+    ...options,
+  });
   await app.page.evaluate(() => window.Router?.navigateTo('ai'));
   await app.page.waitForFunction(() => window.ChatInternals && !window.Motion?.isBusy);
   return app;

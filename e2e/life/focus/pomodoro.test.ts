@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { startApp } from '../../harness/app';
 
 test('a round ends over an open dialog, leads into a rest, and the next one ends the rest', async () => {
-  const app = await startApp({ now: new Date('2027-03-01T08:00:00') });
+  const app = await startApp({ fakeTimers: true, now: new Date('2027-03-01T08:00:00') });
   const { page } = app;
   const card = page.locator('#pomodoro-complete-modal');
   const label = page.locator('#navbar-pomodoro-label');

@@ -278,7 +278,7 @@ test('a blueprint that is written after the goodbye leaves the daily chat free, 
 });
 
 test('a blueprint waits for the reply that is coming, and then begins by itself', async () => {
-  const app = await openChat({ now: new Date(2026, 2, 5, 20) });
+  const app = await openChat({ fakeTimers: true, now: new Date(2026, 2, 5, 20) });
   const { page } = app;
   const first = held({ text: ['我来写。', START] });
   const second = held({ text: ['加上了。'] });

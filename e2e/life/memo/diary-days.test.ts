@@ -6,7 +6,7 @@ let app: App;
 afterEach(() => app.remove());
 
 test('what was left unfinished before midnight is offered on the next day, and as it was meant', async () => {
-  app = await startApp({ now: new Date(2026, 2, 10, 23, 55) });
+  app = await startApp({ fakeTimers: true, now: new Date(2026, 2, 10, 23, 55) });
   const { page } = app;
   await page.evaluate(() => window.Router?.navigateTo('memo', 'diary'));
   await page.click('#diary-new-btn');

@@ -1,13 +1,12 @@
 import { mkdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
 import type { Page } from 'playwright-core';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { oneOf, rng } from '../../../src/base/data/shared/random';
 import { groupTasks } from '../../../src/life/memo/shared/task-groups';
 import type { DiaryRecord, TaskRecord } from '../../../src/shell/store/shared/records';
 import { type App, startApp } from '../../harness/app';
-
-const eventually = <T>(check: () => T | Promise<T>): Promise<T> => vi.waitFor(check, 30_000);
 
 const now = new Date(2025, 5, 3, 20, 30);
 
@@ -23,7 +22,7 @@ const status = (page: Page, text: string): Promise<unknown> =>
 const editorText = async (page: Page): Promise<string> => (await page.innerText('#diary-text')).trimEnd();
 
 test('a diary outlives a crash, a change of date and a failed write, and is exported as a PDF', async () => {
-  const first = await startApp({ now });
+  const first = await startApp({ fakeTimers: true, now });
   await openMemo(first, 'diary');
   await first.page.click('#diary-new-btn');
   await first.page.keyboard.type('今天下了一整天的雨。');
@@ -36,7 +35,7 @@ test('a diary outlives a crash, a change of date and a failed write, and is expo
   await crashed;
   await first.quit();
 
-  const app = await startApp({ now, userData: first.userData });
+  const app = await startApp({ fakeTimers: true, now, userData: first.userData });
   const { page } = app;
   await openMemo(app, 'diary');
   await page.click('#diary-new-btn');
@@ -72,18 +71,18 @@ test('a diary outlives a crash, a change of date and a failed write, and is expo
   for (const _ of ['pressed', 'twice']) await page.keyboard.press('Control+Enter');
   await page.waitForSelector('.toast:has-text("日记保存成功")');
   expect(app.stored('diaries')).toMatchObject([{ date: '2025-06-03', content: '今天下了一整天的雨。\n看到了彩虹！' }]);
-  await eventually(() => expect(app.stored('diaryDrafts')).toEqual([]));
+  await expect.poll(() => app.stored('diaryDrafts')).toEqual([]);
 
   await page.click('.diary-card');
   await page.click('#diary-preview-pdf');
   const pdf = join(app.userData, 'downloads/Lorwen日记-2025-06-03.pdf');
-  await eventually(() => expect(readFileSync(pdf, 'latin1').slice(0, 5)).toBe('%PDF-'));
+  await expect.poll(() => readFileSync(pdf, 'latin1').slice(0, 5)).toBe('%PDF-');
   await app.remove();
 });
 
 test('an edited diary keeps its unsaved text apart from a new one of the same day, also from focus mode', async () => {
   const diary: DiaryRecord = { id: 'diary_1_1', date: '2025-06-03', content: '原文', timestamp: now.getTime() - 9000 };
-  const app = await startApp({ now, data: { diaries: [diary] } });
+  const app = await startApp({ fakeTimers: true, now, data: { diaries: [diary] } });
   const { page } = app;
   await openMemo(app, 'diary');
   const edit = async (): Promise<void> => {
@@ -129,7 +128,7 @@ test('an edited diary takes its text along to another day, whatever is written t
     const timestamp = now.getTime() - index * 86_400_000;
     return { id: `diary_${timestamp}_1`, date: `2025-06-0${3 - index}`, content, timestamp };
   });
-  const app = await startApp({ now, data: { diaries } });
+  const app = await startApp({ fakeTimers: true, now, data: { diaries } });
   const { page } = app;
   await openMemo(app, 'diary');
   const edit = async (): Promise<void> => {
@@ -160,7 +159,7 @@ test('an edited diary takes its text along to another day, whatever is written t
     { id: diaries[0]!.id, date: '2025-06-02', content: '晚上的雨' },
     { id: diaries[1]!.id, date: '2025-06-02', content: '白天的' },
   ]);
-  await eventually(() => expect(app.stored('diaryDrafts')).toEqual([]));
+  await expect.poll(() => app.stored('diaryDrafts')).toEqual([]);
   expect(app.errors).toEqual([]);
   await app.remove();
 });
@@ -175,7 +174,7 @@ test('diaries and tasks are read, changed and deleted with the keyboard, which g
     text,
     createdAt: now.getTime() - index,
   }));
-  const app = await startApp({ now, data: { diaries, tasks: tasks as never } });
+  const app = await startApp({ fakeTimers: true, now, data: { diaries, tasks: tasks as never } });
   const { page } = app;
   const focused = (): Promise<string> => page.evaluate(() => document.activeElement!.textContent!.trim());
   await openMemo(app, 'diary');
@@ -184,10 +183,11 @@ test('diaries and tasks are read, changed and deleted with the keyboard, which g
   expect(await focused()).toBe('今天的');
   await page.click('#diary-preview-edit');
   expect(await editorText(page)).toBe('今天的');
-  await eventually(async () => {
+  const clickBeside = async () => {
     await page.mouse.click(5, 300);
-    expect(await page.isVisible('#diary-edit-modal')).toBe(false);
-  });
+    return page.isVisible('#diary-edit-modal');
+  };
+  await expect.poll(clickBeside).toBe(false);
 
   // Two quick presses ask, and answer nothing.
   await page.locator('[data-action=remove]').first().press('Enter');
@@ -195,7 +195,7 @@ test('diaries and tasks are read, changed and deleted with the keyboard, which g
   await page.waitForSelector('#confirm-modal.show .modal-content:not([inert])');
   await page.keyboard.press('Enter');
   await page.waitForSelector('#confirm-modal', { state: 'hidden' });
-  await eventually(async () => expect(await focused()).toContain('昨天的'));
+  await expect.poll(() => focused()).toContain('昨天的');
 
   await openMemo(app, 'task');
   await page.focus('.task-item-text');
@@ -203,7 +203,7 @@ test('diaries and tasks are read, changed and deleted with the keyboard, which g
   await page.waitForSelector('#confirm-modal.show .modal-content:not([inert])');
   await page.keyboard.press('Enter');
   await page.waitForSelector('.toast:has-text("任务已移入回收站")');
-  await eventually(async () => expect(await focused()).toBe('体检'));
+  await expect.poll(() => focused()).toBe('体检');
   expect(app.errors).toEqual([]);
   await app.remove();
 });
@@ -213,7 +213,7 @@ test('a long list of diaries grows in its order when its end comes near', async 
     const timestamp = now.getTime() - index * 86_400_000;
     return { id: `diary_${timestamp}_1`, date: '2025-01-01', content: `第 ${index} 篇`, timestamp };
   });
-  const app = await startApp({ now, data: { diaries } });
+  const app = await startApp({ fakeTimers: true, now, data: { diaries } });
   const { page } = app;
   await openMemo(app, 'diary');
   const shown = (): Promise<string[]> =>
@@ -221,12 +221,12 @@ test('a long list of diaries grows in its order when its end comes near', async 
   const first = (count: number): string[] => diaries.slice(0, count).map(({ id }) => id);
   expect(await shown()).toEqual(first(50));
   await page.locator('.diary-card').last().scrollIntoViewIfNeeded();
-  await eventually(async () => expect(await shown()).toEqual(first(100)));
+  await expect.poll(() => shown()).toEqual(first(100));
   await page.focus('#diary-search');
   const keyboard = await page.context().newCDPSession(page);
   await keyboard.send('Input.imeSetComposition', { text: 'di11', selectionStart: 4, selectionEnd: 4 });
   await keyboard.send('Input.insertText', { text: '第 11' });
-  await eventually(async () => expect(await shown()).toHaveLength(11));
+  await expect.poll(() => shown()).toHaveLength(11);
   await keyboard.send('Input.imeSetComposition', { text: 'tian', selectionStart: 4, selectionEnd: 4 });
   await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Escape', windowsVirtualKeyCode: 229 });
   expect(await page.inputValue('#diary-search')).toBe('第 11tian');
@@ -234,7 +234,7 @@ test('a long list of diaries grows in its order when its end comes near', async 
 });
 
 test('a repeating task is added, ticked off, and the next one appears', async () => {
-  const app = await startApp({ now });
+  const app = await startApp({ fakeTimers: true, now });
   const { page } = app;
   await openMemo(app, 'task');
   await page.fill('#task-text', '背单词');
@@ -304,7 +304,7 @@ test('the task list keeps its order, whatever is ticked, deleted and looked at m
     priority: null,
     repeat: null,
   }));
-  const app = await startApp({ now, data: { tasks } });
+  const app = await startApp({ fakeTimers: true, now, data: { tasks } });
   const { page } = app;
   await openMemo(app, 'task');
   const shown = (): Promise<string[]> =>
@@ -325,18 +325,23 @@ test('the task list keeps its order, whatever is ticked, deleted and looked at m
   for (const step of [...history, ...Array.from({ length: 20 }, () => oneOf(steps, random))]) await take(step);
   for (const period of ['daily', 'weekly']) {
     await page.click(`.task-tab[data-period=${period}]`);
-    await eventually(async () => {
+    const differences = async () => {
       const stored = (app.stored('tasks') as TaskRecord[]).filter((task) => task.period === period);
-      const groups = groupTasks(stored, 'all', now);
-      expect(await shown()).toEqual(groups.flatMap(({ title, tasks }) => [title, ...tasks.map(({ id }) => id)]));
-    });
+      const wanted = groupTasks(stored, 'all', now).flatMap(({ title, tasks }) => [
+        title,
+        ...tasks.map(({ id }) => id),
+      ]);
+      const found = await shown();
+      return isDeepStrictEqual(found, wanted) ? null : { found, wanted };
+    };
+    await expect.poll(differences).toBeNull();
   }
   await app.remove();
 });
 
 test('a film is collected, rated, found by its state and deleted into the recycle bin', async () => {
   const stored = { title: '没有编号', type: 'movie', status: 'want' };
-  const app = await startApp({ now, data: { mediaCollection: [stored] as never } });
+  const app = await startApp({ fakeTimers: true, now, data: { mediaCollection: [stored] as never } });
   const { page } = app;
   await openMemo(app, 'media');
   await page.click('#media-add-btn');
@@ -360,7 +365,7 @@ test('a film is collected, rated, found by its state and deleted into the recycl
   await page.click('#confirm-ok');
   await page.waitForSelector('.toast:has-text("已删除")');
   const discarded = { type: 'mediaItem', label: '没有编号', item: stored };
-  await eventually(() => expect(app.stored('trash')).toMatchObject([discarded]));
+  await expect.poll(() => app.stored('trash')).toMatchObject([discarded]);
   expect(app.errors).toEqual([]);
   await app.remove();
 });
@@ -386,7 +391,7 @@ async function redRows(page: Page, file: string): Promise<number[]> {
 }
 
 test('a picture at the end of a PDF page moves to the next one whole', async () => {
-  const app = await startApp({ now });
+  const app = await startApp({ fakeTimers: true, now });
   const { page } = app;
   await page.evaluate(() => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 300, height: 300 });
@@ -399,13 +404,13 @@ test('a picture at the end of a PDF page moves to the next one whole', async () 
   await page.click('#diary-preview-pdf');
   await page.waitForSelector('.toast:has-text("PDF 导出成功")');
   const pdf = join(app.userData, 'downloads/Lorwen日记-2025-06-03.pdf');
-  await eventually(async () => expect(await redRows(page, pdf)).toEqual([0, 600]));
+  await expect.poll(() => redRows(page, pdf)).toEqual([0, 600]);
   expect(app.errors).toEqual([]);
   await app.remove();
 });
 
 test('two thousand lines are pasted at once, and the PDF has them all, with a box to tick', async () => {
-  const app = await startApp({ now });
+  const app = await startApp({ fakeTimers: true, now });
   const { page } = app;
   await openMemo(app, 'diary');
   await page.click('#diary-new-btn');

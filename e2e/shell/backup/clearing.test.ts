@@ -18,6 +18,10 @@ import { apiConfigOf } from '../../../testing/agent-run';
 import { Phone } from '../../../testing/devices/phone';
 import { held, startModelServer, textOf } from '../../../testing/servers/chat-model';
 import { type App, startApp } from '../../harness/app';
+import { useRealClock } from '../../harness/clock';
+
+// The agent asks by their times whether files have changed since it read them.
+useRealClock();
 
 /** Stands in all that the user has written, behind a name of its own each time. */
 const WORD = 'Quokka';

@@ -15,7 +15,7 @@ test('lost diaries stay in a backup while others are made, and come back from it
   const diary = { id: 'diary_1', date: '2026-03-04', content: '最后一份', timestamp: 1 };
   writeFileSync(today, JSON.stringify({ diaries: [diary], userName: '小满' }));
 
-  const first = await startApp({ userData, now, data: { userName: '小满', appTheme: 'journal' } });
+  const first = await startApp({ fakeTimers: true, userData, now, data: { userName: '小满', appTheme: 'journal' } });
   expect(await first.page.getAttribute('html', 'data-theme')).toBe('journal');
   await first.page.clock.runFor(2000);
   await first.page.waitForSelector('text=「日记」已隔离保留');
@@ -24,7 +24,7 @@ test('lost diaries stay in a backup while others are made, and come back from it
   await first.quit();
 
   // In the evening the pet writes into its diary, but never into one that could not be read.
-  const second = await startApp({ userData, now: new Date(2026, 2, 5, 21, 30) });
+  const second = await startApp({ fakeTimers: true, userData, now: new Date(2026, 2, 5, 21, 30) });
   const { page } = second;
   await page.clock.runFor(6000);
   expect(await page.evaluate(() => window.Store?.load('diaries'))).toBeUndefined();

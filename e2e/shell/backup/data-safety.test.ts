@@ -47,6 +47,7 @@ test('data go out, away, back and in again; nothing is replaced without a copy',
       agentChatHistory_s1: [{ timestamp: 1, role: 'user', content: '一段对话' }],
       pomodoroHistory: [{ id: 'p', minutes: 25, endedAt: 1 }],
     } as never,
+    fakeTimers: true,
     now: NOW,
   });
   const { page } = app;
@@ -119,6 +120,7 @@ test('data go out, away, back and in again; nothing is replaced without a copy',
 test('who clears the data to give the computer away leaves nothing that comes back', async () => {
   const app = await startApp({
     data: { diaries: [{ id: 'd', date: '2026-03-05', content: '秘密' }] } as never,
+    fakeTimers: true,
     now: NOW,
   });
   const { page, userData } = app;
@@ -176,6 +178,7 @@ test('who clears the data to give the computer away leaves nothing that comes ba
 test('a restore that a kill has cut off is taken back at the next start, which says so once', async () => {
   const first = await startApp({
     data: { diaries: [{ id: 'd', date: '2026-03-05', content: '恢复前', timestamp: 1 }] },
+    fakeTimers: true,
     now: NOW,
   });
   const { name } = await first.page.evaluate(() => window.lorwen.ipc.invoke('save-backup-file', 'safety'));
@@ -185,7 +188,12 @@ test('a restore that a kill has cut off is taken back at the next start, which s
     diaries: [{ id: 'd', date: '2025-03-05', content: '备份里的', timestamp: 1 }],
   } as const;
   for (const notice of [true, false]) {
-    const app = await startApp({ userData: first.userData, data: notice ? (half as never) : undefined, now: NOW });
+    const app = await startApp({
+      userData: first.userData,
+      data: notice ? (half as never) : undefined,
+      fakeTimers: true,
+      now: NOW,
+    });
     const said = app.page.getByText('上次恢复没有完成，已退回恢复前的数据');
     if (notice) await said.waitFor();
     else expect(await said.count()).toBe(0);
@@ -236,7 +244,7 @@ test('tasks end before other data take the place of those they work on', async (
 
 test('data that cannot be read stop the start, and nothing is written over them', async () => {
   const data = { tasks: [{ id: 'task_1', text: '浇花' }], appTheme: 'journal' } as never;
-  const first = await startApp({ data, now: new Date(2026, 2, 5, 9) });
+  const first = await startApp({ data, fakeTimers: true, now: new Date(2026, 2, 5, 9) });
   const { page, userData } = first;
   const tasks = join(userData, 'data/tasks.json');
   const content = readFileSync(tasks);

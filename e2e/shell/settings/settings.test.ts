@@ -117,8 +117,9 @@ test('the search lands on a setting, a city is chosen, and a failed copy is told
 });
 
 test('the search finds what is hidden until it is needed, and lands where it can be seen', async () => {
-  const { page, remove } = await startApp();
-  await page.evaluate(() => window.Router?.navigateTo('settings', 'general'));
+  const app = await startApp();
+  const { page } = app;
+  await app.go('settings', 'general');
   const isInView = (selector: string) =>
     page.locator(selector).evaluate((element) => {
       const { top, bottom, height } = element.getBoundingClientRect();
@@ -134,14 +135,11 @@ test('the search finds what is hidden until it is needed, and lands where it can
     await page.press('#settings-search-input', 'Enter');
     await expect.poll(() => isInView(target), { message: words }).toBe(true);
   }
-  await page.evaluate(() => window.Router?.navigateTo('calendar'));
-  await page.waitForFunction(() => !window.Motion?.isBusy);
+  await app.go('calendar');
   await page.keyboard.press('Control+f');
   await page.locator('.month-picker-popup').waitFor();
   await page.keyboard.press('Escape');
-  await page.evaluate(() => window.Router?.navigateTo('memo', 'task'));
-  await page.waitForFunction(() => !window.Motion?.isBusy);
+  await app.go('memo', 'task');
   await page.keyboard.press('Control+f');
   await page.locator('#search-modal.show').waitFor();
-  await remove();
 });

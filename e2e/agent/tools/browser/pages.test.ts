@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync, renameSync, symlinkSync } from 'node:fs';
 import type { ServerResponse } from 'node:http';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { BrowserManager } from '../../../../src/agent/tools/browser/main/browser-manager';
 import { startWeb, type TestWeb } from '../../../../testing/servers/web';
 import { workspace } from '../../../../testing/tool-run';
@@ -71,7 +71,7 @@ test.concurrent.each(['/', '/form'])(
     await act('click', { text: '打开' });
     if (path === '/form') await act('navigate', { url: 'http://tea.example/form' });
     await act('type', { text: '备注', input: '少放糖' });
-    if (path === '/') await vi.waitFor(() => expect(web.asked).toContain('GET tea.example/opened'), 15_000);
+    if (path === '/') await expect.poll(() => web.asked).toContain('GET tea.example/opened');
     expect(await act('state')).toMatchObject({ title: '表单' });
     expect(await act('evaluate', { expression: 'document.querySelector("input").value' })).toMatchObject({
       value: '少放糖',

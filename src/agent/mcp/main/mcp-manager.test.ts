@@ -249,10 +249,10 @@ test('a server that stays away is tried three times, then given up; the end of t
   process.kill(server.pids()[0]!, 'SIGKILL');
   const told = () => events.flatMap((event) => (event.type === 'mcp_reconnecting' ? [event.delay] : []));
   for (const delay of [2000, 4000, 8000]) {
-    await vi.waitFor(() => expect(told().at(-1)).toBe(delay));
+    await expect.poll(() => told().at(-1)).toBe(delay);
     await vi.advanceTimersByTimeAsync(delay);
   }
-  await vi.waitFor(() => expect(events.at(-1)).toEqual({ type: 'mcp_reconnect_failed', server: 'a', attempts: 3 }));
+  await expect.poll(() => events.at(-1)).toEqual({ type: 'mcp_reconnect_failed', server: 'a', attempts: 3 });
   expect(manager.getTools()).toEqual([]);
 }, 60_000);
 
@@ -265,11 +265,11 @@ test('a server that ends soon after each start is given up, too', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const last = () => events.at(-1);
   for (const delay of [2000, 4000, 8000]) {
-    await vi.waitFor(() => expect(last()).toMatchObject({ type: 'mcp_reconnecting', delay }), 15_000);
+    await expect.poll(() => last()).toMatchObject({ type: 'mcp_reconnecting', delay });
     await vi.advanceTimersByTimeAsync(delay);
-    await vi.waitFor(() => expect(last()).toMatchObject({ type: 'mcp_reconnected' }), 15_000);
+    await expect.poll(() => last()).toMatchObject({ type: 'mcp_reconnected' });
   }
-  await vi.waitFor(() => expect(last()).toMatchObject({ type: 'mcp_reconnect_failed' }), 15_000);
+  await expect.poll(() => last()).toMatchObject({ type: 'mcp_reconnect_failed' });
   expect(server.pids()).toHaveLength(4);
 }, 60_000);
 

@@ -21,7 +21,7 @@ const buttonOf = (row: string, text: string): HTMLButtonElement =>
   [...document.querySelectorAll<HTMLButtonElement>('.settings-entry button')].find(
     (button) => button.textContent.trim() === text && button.closest('.settings-entry')?.textContent.includes(row),
   )!;
-const says = (text: string): Promise<void> => vi.waitFor(() => expect(card().textContent).toContain(text));
+const says = (text: string): Promise<void> => expect.poll(() => card().textContent).toContain(text);
 const type = (id: string, text: string): void => {
   (document.getElementById(id) as HTMLInputElement).value = text;
 };
@@ -55,7 +55,7 @@ test('a preset gets the key that is its own', async () => {
   (document.activeElement as HTMLInputElement).value = ' amap-key ';
   answers['mcp-preset-list'] = { ok: true, presets: presets.map((preset) => ({ ...preset, configured: true })) };
   buttonOf('高德', '一键应用').click();
-  await vi.waitFor(() => expect(buttonOf('高德', '重新应用')).toBeTruthy());
+  await expect.poll(() => buttonOf('高德', '重新应用')).toBeTruthy();
 
   void Store.save('searchConfig', { provider: 'tavily', apiKey: 'tavily-key' });
   buttonOf('Firecrawl', '重新应用').click();
@@ -64,13 +64,13 @@ test('a preset gets the key that is its own', async () => {
   buttonOf('Firecrawl', '重新应用').click();
   const applied = () =>
     invoke.mock.calls.filter(([channel]) => channel === 'mcp-preset-apply').map(([, wanted]) => wanted);
-  await vi.waitFor(() =>
-    expect(applied()).toEqual([
+  await expect
+    .poll(() => applied())
+    .toEqual([
       { id: 'amap', key: 'amap-key' },
       { id: 'firecrawl', key: '' },
       { id: 'firecrawl', key: 'fc-key' },
-    ]),
-  );
+    ]);
 });
 
 test('servers are added, switched off and deleted; a refusal is told in the words of the main process', async () => {
@@ -121,7 +121,7 @@ test('a row tells how the server’s last start went, also once the first one is
   await says('上次没能启动：404 Not Found');
   await says('正在第一次启动');
   answers['mcp-server-list'] = { ok: true, servers: [broken, of('new', { tools: 9 })] };
-  await vi.waitFor(() => expect(card().textContent).toContain('9 个工具'), 5000);
+  await expect.poll(() => card().textContent).toContain('9 个工具');
 });
 
 test('a login that was given up for another says nothing when its time is over', async () => {

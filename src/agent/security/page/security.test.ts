@@ -19,15 +19,13 @@ vi.mock('../../../shell/ui/page/dialogs', () => ({ showConfirm, showAlert, askTo
 Element.prototype.scrollIntoView = () => {};
 
 const byId = <E extends HTMLElement = HTMLInputElement>(id: string): E => document.getElementById(id) as E;
-const shows = (id: string, text: string): Promise<void> =>
-  vi.waitFor(() => expect(byId(id).textContent).toContain(text));
+const shows = (id: string, text: string): Promise<void> => expect.poll(() => byId(id).textContent).toContain(text);
 const sent = (channel: string): unknown[] =>
   invoke.mock.calls.filter(([name]) => name === channel).map(([, wanted]) => wanted);
-const lastSent = (channel: string): Promise<unknown> =>
-  vi.waitFor(() => {
-    expect(sent(channel)).not.toEqual([]);
-    return sent(channel).at(-1);
-  });
+const lastSent = async (channel: string): Promise<unknown> => {
+  await expect.poll(() => sent(channel)).not.toEqual([]);
+  return sent(channel).at(-1);
+};
 const press = (text: string, place: ParentNode = document): void =>
   [...place.querySelectorAll('button')].find((button) => button.textContent.trim() === text)!.click();
 const type = (input: HTMLInputElement, text: string): void => {
@@ -87,12 +85,12 @@ test('a level that would replace own rules asks first', async () => {
   answers['security:get-rules'] = { rules, revision: 7, securityLevel: 'custom' };
   answers['security:set-security-level'] = { ok: true, revision: 8 };
   byId('security-review').click();
-  await vi.waitFor(() => expect(byId('security-custom').hidden).toBe(false));
+  await expect.poll(() => byId('security-custom').hidden).toBe(false);
   const strict = document.querySelector<HTMLInputElement>('[value="strict"]')!;
   expect(document.querySelector('[name="security-level"]:checked')).toBeNull();
   showConfirm.mockResolvedValueOnce(false);
   strict.click();
-  await vi.waitFor(() => expect(strict.checked).toBe(false));
+  await expect.poll(() => strict.checked).toBe(false);
   expect(sent('security:set-security-level')).toEqual([]);
   strict.click();
   expect(await lastSent('security:set-security-level')).toBe('strict');
@@ -119,7 +117,7 @@ test('a category is saved against what was loaded; unsaved changes of the others
   type(fields()[2]!, ' npm* ');
   answers['security:save-rules'] = { ok: false, error: '同 matcher 的规则重复：npm*' };
   press('保存命令规则');
-  await vi.waitFor(() => expect(showAlert).toHaveBeenCalledWith('保存失败：同 matcher 的规则重复：npm*'));
+  await expect.poll(() => showAlert).toHaveBeenCalledWith('保存失败：同 matcher 的规则重复：npm*');
   answers['security:save-rules'] = { ok: true, revision: 8 };
   answers['security:get-rules'] = {
     rules: { ...rules, command: section(rule('npm*')) },
@@ -127,7 +125,7 @@ test('a category is saved against what was loaded; unsaved changes of the others
     securityLevel: 'custom',
   };
   press('保存命令规则');
-  await vi.waitFor(() => expect(fields().map(({ value }) => value)).toEqual(['~/y/**', 'npm*']));
+  await expect.poll(() => fields().map(({ value }) => value)).toEqual(['~/y/**', 'npm*']);
   expect(sent('security:save-rules').at(-1)).toMatchObject({
     category: 'command',
     expectedRevision: 7,
@@ -136,7 +134,7 @@ test('a category is saved against what was loaded; unsaved changes of the others
 
   answers['security:save-rules'] = { ok: false, error: '请刷新后重试', conflict: true };
   press('保存文件规则');
-  await vi.waitFor(() => expect(fields()[0]!.value).toBe('~/x/**'));
+  await expect.poll(() => fields()[0]!.value).toBe('~/x/**');
   expect(fields()[1]!.value).toBe('~/y/**');
 });
 
@@ -154,7 +152,7 @@ test('two categories saved one behind the other are both saved', async () => {
   for (const select of actions()) pick(select, 'ask');
   press('保存文件规则');
   press('保存命令规则');
-  await vi.waitFor(() => expect(revision).toBe(9));
+  await expect.poll(() => revision).toBe(9);
   expect(showAlert).not.toHaveBeenCalled();
 });
 
@@ -165,7 +163,7 @@ test('what was picked for a rule stays when the rules were changed elsewhere', a
   const file = section(rule('~/new/**'), rule('~/x/**'));
   answers['security:get-rules'] = { rules: { ...rules, file }, revision: 8, securityLevel: 'custom' };
   press('保存文件规则');
-  await vi.waitFor(() => expect(actions().map(({ value }) => value)).toEqual(['deny', 'ask', 'deny']));
+  await expect.poll(() => actions().map(({ value }) => value)).toEqual(['deny', 'ask', 'deny']);
 });
 
 test('a new rule has the focus, and each says what it covers, or why it covers nothing', async () => {
@@ -192,7 +190,7 @@ test('what is typed while a category is being saved stays', async () => {
   const before = sent('security:get-rules').length;
   press('保存文件规则');
   // The simple card asks, too.
-  await vi.waitFor(() => expect(sent('security:get-rules').length).toBe(before + 2));
+  await expect.poll(() => sent('security:get-rules').length).toBe(before + 2);
   await shows('security-rules', '保存文件规则');
   expect(field().value).toBe('~/y/z/**');
 });
@@ -221,12 +219,12 @@ test('a secret leaves the page once and is gone from it; keywords are split at e
   expect(showAlert).toHaveBeenCalledWith('名称与明文必填');
   byId('security-entry-name').value = '服务器';
   byId('security-entry-plaintext').value = ' hunter2';
-  await vi.waitFor(() => expect(byId('security-entry-add').classList.contains('busy')).toBe(false));
+  await expect.poll(() => byId('security-entry-add').classList.contains('busy')).toBe(false);
   press('登记');
   press('登记');
   await lastSent('security:sensitive-save-entry');
   expect(sent('security:sensitive-save-entry')).toEqual([{ name: '服务器', plaintext: ' hunter2' }]);
-  await vi.waitFor(() => expect(byId('security-entry-plaintext').value).toBe(''));
+  await expect.poll(() => byId('security-entry-plaintext').value).toBe('');
   byId('security-rule-name').value = '住址';
   byId('security-rule-value').value = '梧桐路， 三单元,,';
   press('添加规则', byId('security-sensitive-card'));
@@ -241,9 +239,9 @@ test('the ledger is searched page by page, one search at a time, and its check t
   const entry = { timestamp: 0, category: 'command', eventType: 'command.rule-denied', decision: 'denied', detail };
   answers['security:search-audit'] = { entries: [entry], nextCursor: 'audit-2026-01-01.jsonl:5' };
   await openAdvanced();
-  await vi.waitFor(() =>
-    expect(document.querySelector('.security-entry p')?.textContent).toBe('rm -rf <b> · write@full · a · b'),
-  );
+  await expect
+    .poll(() => document.querySelector('.security-entry p')?.textContent)
+    .toBe('rm -rf <b> · write@full · a · b');
   invoke.mockClear();
   byId('security-audit-keyword').value = ' rm ';
   press('检索');
@@ -254,7 +252,7 @@ test('the ledger is searched page by page, one search at a time, and its check t
   // What is typed for the next search has no part in this one.
   byId('security-audit-keyword').value = 'curl';
   press('加载更多');
-  await vi.waitFor(() => expect(document.querySelectorAll('.security-entry')).toHaveLength(2));
+  await expect.poll(() => document.querySelectorAll('.security-entry')).toHaveLength(2);
   expect([sent('security:search-audit')[1], byId('security-audit-more').hidden]).toEqual([
     { limit: 100, keyword: 'rm', cursor: 'audit-2026-01-01.jsonl:5' },
     true,

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import type { AgentProgressEvent, AgentRunResult } from '../../../shell/bridge/shared/types';
 import type { ToolContext } from './context';
 import type { Runtime } from './runtime';
@@ -35,12 +35,12 @@ const texts = (results: AgentRunResult[]) => results.map(({ result, error }) => 
 test('a batch keeps three running, and gives the results in the order of its tasks', async () => {
   const { pool, context, runs, prompts } = startPool();
   const batch = pool.runParallel(tasks('a', 'b', 'c', 'd', 'e'), context);
-  await vi.waitFor(() => expect(prompts()).toEqual(['a', 'b', 'c']));
+  await expect.poll(() => prompts()).toEqual(['a', 'b', 'c']);
   expect(pool.getStatus()).toMatchObject({ running: 3, completed: 0, total: 3, agents: [{ prompt: 'a' }, {}, {}] });
   runs[1]!.end({ result: 'B' });
-  await vi.waitFor(() => expect(prompts()).toEqual(['a', 'b', 'c', 'd']));
+  await expect.poll(() => prompts()).toEqual(['a', 'b', 'c', 'd']);
   for (const place of [3, 0, 2]) runs[place]!.end({ result: `${place}` });
-  await vi.waitFor(() => expect(runs).toHaveLength(5));
+  await expect.poll(() => runs).toHaveLength(5);
   runs[4]!.end({ success: false, error: 'no' });
   expect(texts(await batch)).toEqual(['0', 'B', '2', '3', 'no']);
   expect(pool.unclaimed()).toEqual([]);
@@ -69,7 +69,7 @@ test('each step of a chain reads the one before; a failed one fails the chain, a
     { success: false, error: '没找到' },
     { result: 'end' },
   ].entries()) {
-    await vi.waitFor(() => expect(runs).toHaveLength(place + 1));
+    await expect.poll(() => runs).toHaveLength(place + 1);
     runs[place]!.end(outcome);
   }
   expect(await chain).toMatchObject({ success: false, result: 'end', errors: ['第 2 步：没找到'] });
@@ -85,7 +85,7 @@ test('a stop ends batches and chains with what still waits; later ones work unti
   const { pool, context, runs, prompts } = startPool({ abortSignal: running.signal });
   const batch = pool.runParallel(tasks('a', 'b', 'c', 'd', 'e'), context);
   const chain = pool.runPipeline(tasks('one', 'two'), context);
-  await vi.waitFor(() => expect(runs).toHaveLength(4));
+  await expect.poll(() => runs).toHaveLength(4);
   pool.stopAll();
   expect(pool.runningAgents.size).toBe(0);
   expect(texts(await batch)).toEqual(['stopped', 'stopped', 'stopped', '任务已取消', '任务已取消']);

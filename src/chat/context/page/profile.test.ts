@@ -76,7 +76,7 @@ test('a failed call costs nothing but the attempt', async () => {
 test('a message of the user goes first: the profile is written behind the next reply', async () => {
   server.answer({ silent: true });
   const first = refreshAt('07T09:00');
-  await vi.waitFor(() => expect(server.requests).toHaveLength(1));
+  await expect.poll(() => server.requests).toHaveLength(1);
   postponeProfile();
   expect(await first).toBe(false);
   server.answer({ text: [PROFILE] });
@@ -87,7 +87,7 @@ test('what the user has cleared doesn’t come back with a profile that was bein
   const late = held({ text: [PROFILE] });
   server.answer(late.answer);
   const written = refreshAt('07T09:00');
-  await vi.waitFor(() => expect(server.requests).toHaveLength(1));
+  await expect.poll(() => server.requests).toHaveLength(1);
   void Store.save('aiUserProfile', '');
   void Store.save('aiUserProfileMeta', {});
   late.give();
@@ -101,7 +101,7 @@ test('what the user confirms in the chat meanwhile stays, whether the daily one 
     server.answer(late.answer);
     server.requests.length = 0;
     const written = refreshAt(isFinished ? '07T09:00' : '08T09:00');
-    await vi.waitFor(() => expect(server.requests).toHaveLength(1));
+    await expect.poll(() => server.requests).toHaveLength(1);
     updateUserProfile('刚换了工作');
     const meta = Store.load('aiUserProfileMeta');
     if (isFinished) late.give();

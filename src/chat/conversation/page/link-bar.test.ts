@@ -44,7 +44,7 @@ test('a link leaves the box, and comes back when it cannot be distilled', async 
   offerLink(link);
   byId('ai-link-distill')?.click();
   expect(inputBox()?.value).toBe('');
-  await vi.waitFor(() => expect(inputBox()?.value).toBe(link));
+  await expect.poll(() => inputBox()?.value).toBe(link);
   expect(runFromUrl).toHaveBeenCalledWith(link);
 });
 

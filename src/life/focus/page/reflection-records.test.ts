@@ -77,7 +77,7 @@ test('from the fifth reflection on, each save asks once for a portrait of the la
     done(null, `  ${'你'.repeat(400)}`);
   });
   for (const day of [1, 2, 3, 4, 5, 6]) await keeping(() => reflections.saveReflection(entry(`2026-01-0${day}`))).kept;
-  await vi.waitFor(() => expect(reflections.getReflectionSummaries()).toHaveLength(2));
+  await expect.poll(() => reflections.getReflectionSummaries()).toHaveLength(2);
   expect(prompts).toHaveLength(2);
   expect(prompts[1]).toContain('日期: 2026-01-06\nQ: 今天怎么样？\nA: 还好\n反省:\n---\n日期: 2026-01-05');
   expect(reflections.getReflectionSummaries().map(({ date, summary }) => [date, summary.length])).toEqual([
@@ -94,7 +94,7 @@ test('a portrait ends with a whole sentence, and one that comes late takes no ne
   const answers: ((text: string) => void)[] = [];
   reflections.setReflectionAICallFn((_prompt, done) => answers.push((text) => done(null, text)));
   const [early, late] = [reflections.regenerateReflectionSummary(), reflections.regenerateReflectionSummary()];
-  await vi.waitFor(() => expect(answers).toHaveLength(2));
+  await expect.poll(() => answers).toHaveLength(2);
   answers[1]!(`${'你最近很累，'.repeat(40)}但一直在努力。${'你'.repeat(100)}`);
   await late;
   answers[0]!('旧的');
@@ -111,7 +111,7 @@ test('a portrait of earlier days counts again once a newer day has been deleted'
   reflections.deleteReflection('2026-01-06');
   await reflections.regenerateReflectionSummary();
   reflections.saveReflection(entry('2026-01-06'));
-  await vi.waitFor(() => expect(reflections.getReflectionSummaries().at(-1)).toMatchObject({ summary: '六天' }));
+  await expect.poll(() => reflections.getReflectionSummaries().at(-1)).toMatchObject({ summary: '六天' });
   reflections.deleteReflection('2026-01-06');
   await reflections.regenerateReflectionSummary();
   expect(reflections.getReflectionSummaries().map(({ summary }) => summary)).toEqual(['六天', '五天']);

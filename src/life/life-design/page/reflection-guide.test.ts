@@ -21,6 +21,6 @@ test('a window that wasn’t closed after all leaves no second copy of the answe
   window.dispatchEvent(new Event('beforeunload'));
   expect(Store.load('dailyReflections')).toHaveLength(1);
   reply('[]');
-  await vi.waitFor(() => expect(document.body.className).toBe(''));
+  await expect.poll(() => document.body.className).toBe('');
   expect(Store.load('dailyReflections')).toMatchObject([{ qaList: [{ answer: '早起了' }, {}, {}] }]);
 });

@@ -40,7 +40,7 @@ test('what was answered before midnight is a page of that day, also when today�
   const { startDailyReflection } = await import('./reflection-guide');
   await leave('早睡');
   startDailyReflection();
-  await vi.waitFor(() => expect(written()).toEqual(['早睡']));
+  await expect.poll(() => written()).toEqual(['早睡']);
   expect(Store.load('unfinishedReflection')).toMatchObject({ date: '2026-03-06', answers: [] });
 });
 
@@ -51,7 +51,7 @@ test('a page that the phone has written about the same day takes no answer away;
   for (const _ of [1, 2]) {
     await leave('早睡');
     closeOldReflection();
-    await vi.waitFor(() => expect(Store.load('unfinishedReflection')).toBeUndefined());
+    await expect.poll(() => Store.load('unfinishedReflection')).toBeUndefined();
     expect(written().sort()).toEqual(['手机上写的', '早睡']);
   }
 });
@@ -62,10 +62,10 @@ test('answers are kept until the disk takes their page', async () => {
   disk.refused.add('dailyReflections');
   closeOldReflection();
   closeOldReflection();
-  await vi.waitFor(() => expect(Store.load('dailyReflections')).toBeUndefined());
+  await expect.poll(() => Store.load('dailyReflections')).toBeUndefined();
   expect(disk.stored.get('unfinishedReflection')).toMatchObject({ answers: [{ answer: '早睡' }] });
   disk.refused.clear();
   closeOldReflection();
-  await vi.waitFor(() => expect(disk.stored.has('unfinishedReflection')).toBe(false));
+  await expect.poll(() => disk.stored.has('unfinishedReflection')).toBe(false);
   expect(written()).toEqual(['早睡']);
 });

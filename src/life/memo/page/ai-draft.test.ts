@@ -40,7 +40,7 @@ async function beginDraft(): Promise<{ drafting: Promise<void>; finish: (text: s
     }),
   );
   const drafting = handleAiDiaryDraft();
-  await vi.waitFor(() => expect(request).toHaveBeenCalled());
+  await expect.poll(() => request).toHaveBeenCalled();
   return { drafting, finish: (text) => give(answer(text)) };
 }
 
@@ -69,7 +69,7 @@ let opened = 0;
 beforeEach(async () => {
   request.mockReset();
   openDiaryEditModal({ id: `diary_1_${opened++}`, date: '2025-06-03', content: '', timestamp: 1 });
-  await vi.waitFor(() => expect(button().disabled).toBe(false));
+  await expect.poll(() => button().disabled).toBe(false);
 });
 
 test('the draft of a day with a summary takes the place of the empty text, once for a double click', async () => {
@@ -87,12 +87,12 @@ test('a day chosen while the model writes keeps its text, unless the user says o
   expect(button().textContent).toBe('生成中…');
   openDiaryEditModal({ id: 'diary_2_2', date: '2025-06-01', content: '儿童节', timestamp: 2 });
   finish('三号的草稿');
-  await vi.waitFor(() => expect(document.querySelector('#confirm-modal.show')).not.toBeNull());
+  await expect.poll(() => document.querySelector('#confirm-modal.show')).not.toBeNull();
   click('confirm-cancel');
   await drafting;
   expect(editorText()).toBe('儿童节');
   // The button tells about the day that is shown now.
-  await vi.waitFor(() => expect(button().title).toBe('该日期没有对话记录，无法生成'));
+  await expect.poll(() => button().title).toBe('该日期没有对话记录，无法生成');
 });
 
 test.each(['2025-06-03', '2025-06-02'])(
@@ -103,12 +103,12 @@ test.each(['2025-06-03', '2025-06-02'])(
     const day = document.querySelector<HTMLInputElement>('#diary-date')!;
     day.value = date;
     day.dispatchEvent(new Event('change'));
-    await vi.waitFor(() => expect(button().disabled).toBe(false));
+    await expect.poll(() => button().disabled).toBe(false);
     const { drafting, finish } = await beginDraft();
     click('diary-cancel-btn');
-    await vi.waitFor(() => expect(document.querySelector('#diary-edit-modal.show')).toBeNull());
+    await expect.poll(() => document.querySelector('#diary-edit-modal.show')).toBeNull();
     finish('今天写了论文。');
-    await vi.waitFor(() => expect(document.querySelector('#confirm-modal.show')).not.toBeNull());
+    await expect.poll(() => document.querySelector('#confirm-modal.show')).not.toBeNull();
     click('confirm-ok');
     await drafting;
     expect([editorText(), editorDate()]).toEqual(['今天写了论文。', date]);
@@ -121,9 +121,9 @@ test('who goes on to another page without an answer keeps the draft', async () =
   document.getElementById('diary-text')!.textContent = '自己写的';
   finish('今天写了论文。');
   const question = (): string | null | undefined => document.querySelector('#confirm-modal.show')?.textContent;
-  await vi.waitFor(() => expect(question()).toContain('编辑区的内容已经变了'));
+  await expect.poll(() => question()).toContain('编辑区的内容已经变了');
   dismissAll();
-  await vi.waitFor(() => expect(question()).toContain('现在看看吗'));
+  await expect.poll(() => question()).toContain('现在看看吗');
   click('confirm-cancel');
   await drafting;
 });

@@ -3,7 +3,7 @@ import '../../../shell/store/page/test-disk';
 
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { writePlainText } from '../../../base/dom/page/plain-text';
 import { Store } from '../../../shell/store/page/store';
 import type { DiaryRecord } from '../../../shell/store/shared/records';
@@ -26,9 +26,7 @@ async function fromPhone(content: string): Promise<void> {
 
 async function save(): Promise<void> {
   byId('diary-save-btn').click();
-  await vi.waitFor(() =>
-    expect(byId('diary-edit-modal').querySelector('.modal-content')).toHaveProperty('inert', false),
-  );
+  await expect.poll(() => byId('diary-edit-modal').querySelector('.modal-content')).toHaveProperty('inert', false);
 }
 
 beforeAll(() => {
@@ -106,7 +104,7 @@ test('a text that a model has written is stored by the user alone; otherwise the
   type('自己写的');
   suggestText('模型写的');
   expect(editorText()).toBe('模型写的');
-  await vi.waitFor(() => expect(Store.load('diaryDrafts')).toMatchObject([{ text: '自己写的' }]));
+  await expect.poll(() => Store.load('diaryDrafts')).toMatchObject([{ text: '自己写的' }]);
   await new Promise((done) => setTimeout(done));
   expect(byId('diary-draft-status').textContent).not.toContain('已保存');
   window.dispatchEvent(new Event('blur'));
@@ -115,7 +113,7 @@ test('a text that a model has written is stored by the user alone; otherwise the
 
   suggestText('模型写的');
   byId('diary-draft-discard').click();
-  await vi.waitFor(() => expect(editorText()).toBe('自己写的'));
+  await expect.poll(() => editorText()).toBe('自己写的');
 
   suggestText('模型写的');
   type('模型写的，改了改');
@@ -124,7 +122,7 @@ test('a text that a model has written is stored by the user alone; otherwise the
   open();
   expect(editorText()).toBe('模型写的，改了改');
   byId('diary-draft-discard').click();
-  await vi.waitFor(() => expect(editorText()).toBe('自己写的'));
+  await expect.poll(() => editorText()).toBe('自己写的');
   suggestText('模型又写的');
   await save();
   expect(stored()).toMatchObject([{ id: WRITTEN.id, content: '模型又写的' }]);

@@ -3,7 +3,7 @@ import '../../../shell/store/page/test-disk';
 
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { Store } from '../../../shell/store/page/store';
 import { addedTask } from '../shared/tasks';
 import { bindTaskForm, editTask } from './task-form';
@@ -22,9 +22,7 @@ test('what the phone changes in a task while its form is open stays, unless it i
   await Store.save('tasks', [{ ...task, text: '房租', dueDate: '2027-01-05', time: '20:00' }]);
   document.querySelector<HTMLInputElement>('#task-text')!.value = '交房租和水费';
   document.querySelector<HTMLElement>('#task-add-btn')!.click();
-  await vi.waitFor(() =>
-    expect(Store.load('tasks')).toMatchObject([
-      { text: '交房租和水费', dueDate: '2027-01-05', time: '20:00', priority: 'high' },
-    ]),
-  );
+  await expect
+    .poll(() => Store.load('tasks'))
+    .toMatchObject([{ text: '交房租和水费', dueDate: '2027-01-05', time: '20:00', priority: 'high' }]);
 });

@@ -41,6 +41,9 @@ export const titleEntries = (): SearchEntry[] =>
     }),
   );
 
+/** Settles when the forms of the shown page are as they stay. */
+export let filled: Promise<unknown> = Promise.resolve();
+
 /** Shows a page; for an unknown one, or one whose features are missing, the first. */
 export function showSettingsPage(wanted: string): void {
   const found = navButton(wanted);
@@ -52,7 +55,8 @@ export function showSettingsPage(wanted: string): void {
   chosen.parentElement!.scrollIntoView({ block: 'nearest' });
   document.querySelector('.main-content')?.scrollTo(0, 0);
   // At once: what the user changes in a form that isn't filled yet would spring back.
-  for (const { fill } of cardsOf(chosen.dataset.settingsNav as SettingsPage)) if (fill) void runStep('设置', fill);
+  const fills = cardsOf(chosen.dataset.settingsNav as SettingsPage).map(({ fill }) => fill && runStep('设置', fill));
+  filled = Promise.all(fills);
   const shown = sectionOf(chosen);
   Motion.staggerIn(shown, [...shown.querySelectorAll<HTMLElement>(CARDS)], { y: 10, stagger: 0.05, duration: 0.45 });
 }

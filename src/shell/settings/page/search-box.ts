@@ -1,5 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { clamp } from '../../../base/data/shared/numbers';
+import { pause } from '../../../base/data/shared/timers';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { onTyped } from '../../../base/dom/page/fields';
 import { isComposing } from '../../../base/dom/page/keys';
@@ -8,7 +9,7 @@ import { Motion } from '../../ui/page/motion/motion';
 import { type SearchEntry, type SearchResult, searchSettings, splitAtMatch } from '../shared/search';
 import { searchEntries } from './cards';
 import { glow } from './landing-glow';
-import { isPageOffered, openSettingsPage, pageName, titleEntries } from './pages';
+import { filled, isPageOffered, openSettingsPage, pageName, titleEntries } from './pages';
 
 const SUGGESTIONS = ['天气', '备份', '博查', '通知'];
 /** The opened page needs this long to stand still. */
@@ -180,7 +181,8 @@ function keepInView(row: HTMLElement): void {
 function jump({ entry }: SearchResult): void {
   openSettingsPage(entry.page);
   clear();
-  setTimeout(() => land(byId(entry.id)), LANDING_MS);
+  // A form may hide what isn't needed when it is filled.
+  setTimeout(() => Promise.race([filled, pause(FILLED_MS)]).then(() => land(byId(entry.id))), LANDING_MS);
 }
 
 /** Lists above may still be on their way, and push it out of sight. */

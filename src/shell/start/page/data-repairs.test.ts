@@ -24,7 +24,7 @@ test('a name that finds no place of its own stays in the profile', async () => {
   await Store.save({ userName: '', userData: { name: '小满' } as never });
   disk.refused.add('userName');
   moveNameOutOfProfile();
-  await vi.waitFor(() => expect(Store.load('userName')).toBe(''));
+  await expect.poll(() => Store.load('userName')).toBe('');
   expect(disk.stored.get('userData')).toEqual({ name: '小满' });
   disk.refused.clear();
 });

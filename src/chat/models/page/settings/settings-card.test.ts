@@ -20,7 +20,7 @@ test('a change that the disk refuses stays in its field, without taking the plac
     field.dispatchEvent(new Event('input'));
     if (event === 'change') field.dispatchEvent(new Event('change'));
   };
-  const taken = (): Promise<unknown> => vi.waitFor(() => expect(Store.load('aiConfig')?.model).toBeUndefined());
+  const taken = (): Promise<unknown> => expect.poll(() => Store.load('aiConfig')?.model).toBeUndefined();
 
   disk.refused.add('aiConfig');
   type('a', 'change');

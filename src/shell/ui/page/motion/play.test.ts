@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import { reducedMotion } from './core';
 import { type MotionStep, play } from './play';
 
@@ -17,8 +17,8 @@ test('steps follow each other, and what goes on for ever ends with the play', as
   const scale = { value: 7, sway: 0 };
   const { kill } = play(STEPS(scale), { speed: 4 });
   expect(scale.value).toBe(0);
-  await vi.waitFor(() => expect(scale.value).toBe(20));
-  await vi.waitFor(() => expect(scale.sway).toBeGreaterThan(0));
+  await expect.poll(() => scale.value).toBe(20);
+  await expect.poll(() => scale.sway).toBeGreaterThan(0);
   kill();
   const stopped = { value: scale.value, sway: scale.sway };
   await new Promise((next) => requestAnimationFrame(() => requestAnimationFrame(next)));

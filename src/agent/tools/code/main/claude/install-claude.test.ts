@@ -169,7 +169,7 @@ test.skipIf(process.platform === 'win32')(
     save();
     store.isOn = true;
     save();
-    await vi.waitFor(() => expect(broadcast.mock.lastCall?.[1]).toMatchObject({ status: 'installed' }));
+    await expect.poll(() => broadcast.mock.lastCall?.[1]).toMatchObject({ status: 'installed' });
     expect(await detectClaudeCliAvailable()).toBe(true);
     expect(searches()).toBe(3);
     expect(readFileSync(asked, 'utf8')).toContain(INSTALL_COMMAND);
