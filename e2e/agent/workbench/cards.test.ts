@@ -78,6 +78,27 @@ test('a double click answers one card, and the next one waits', async () => {
   agent.end({ result: '好了' });
 });
 
+test('of several calls on one card each can be left out, and a yes to none is a no', async () => {
+  const { page } = app;
+  await work('删掉多余的');
+  const deletion = {
+    toolName: 'file_delete',
+    category: 'delete',
+    args: { path: 'a' },
+    alike: [{ args: { path: 'b' } }],
+  };
+  const boxes = card().getByRole('checkbox');
+  agent.play([ask('e', deletion)]);
+  await boxes.nth(1).click();
+  await card().getByText('✕ 删除').click();
+  await expect.poll(() => agent.answers.at(-1)).toEqual({ confirmId: 'e', confirmed: true, leftOut: [1] });
+  agent.play([ask('f', deletion)]);
+  for (const box of await boxes.all()) await box.click();
+  await page.keyboard.press('y');
+  await expect.poll(() => agent.answers.at(-1)).toEqual({ confirmId: 'f', confirmed: false });
+  agent.end({ result: '好了' });
+});
+
 test('a long card says that it goes on below, and the next one begins at its top', async () => {
   await work('装好');
   const packages = Array.from({ length: 60 }, (_, at) => `p${at}`);

@@ -176,6 +176,28 @@ test('whoever may receive something is asked for once in a task, and each time w
   expect(all('tool_complete')).toHaveLength(5);
 });
 
+test('alike calls of one reply share a card, and each can be left out', async () => {
+  const app = agentContext();
+  const names = ['a', 'b', 'c'];
+  for (const name of names) writeFileSync(join(app.workDir, name), name);
+  const deletion = (path: string) => ({ name: 'file_delete', args: { path } });
+  server.answer(
+    { calls: [...names.map(deletion), { name: 'file_delete', args: { path: 'a', dry_run: true } }] },
+    { text: ['好'] },
+  );
+  const deleted: unknown[] = [];
+  const { runtime, all, next } = agentRun(server, { app, tools: { file_delete: ({ path }) => deleted.push(path) } });
+  const run = runtime.run('删掉');
+  expect(await next('confirm_request')).toMatchObject({
+    args: { path: 'a' },
+    alike: [{ args: { path: 'b' } }, { args: { path: 'c' } }],
+  });
+  runtime.resolveConfirmation(true, { leftOut: [1] });
+  expect(await run).toMatchObject({ work: { isDone: false, undone: ['删除 b（你没有同意）'] } });
+  // The last one only asks what would be deleted.
+  expect([deleted, all('confirm_request').length]).toEqual([['a', 'c', 'a'], 1]);
+});
+
 test('without anybody to ask, every question is a no', async () => {
   server.answer(calls('file_write'), { text: ['好'] });
   const headless = agentRun(server, {

@@ -7,7 +7,12 @@ import { errorMessage, type JsonRecord, recordOf } from '../../../base/data/shar
 import { cutText } from '../../../base/data/shared/text';
 import { isEpochOver } from '../../../base/files/main/epoch';
 import { resolveRealPath } from '../../../base/files/main/real-path';
-import type { AgentProgressEvent, AgentRunResult, GrantCategory } from '../../../shell/bridge/shared/types';
+import type {
+  AgentConfirmAnswer,
+  AgentProgressEvent,
+  AgentRunResult,
+  GrantCategory,
+} from '../../../shell/bridge/shared/types';
 import { proxiedFetch } from '../../../shell/settings/main/proxy';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { SessionGrants } from '../../../shell/store/shared/records';
@@ -109,7 +114,7 @@ export class AgentRuntime implements Runtime {
       fetch,
       maxTurns,
       signal: this.ending.signal,
-      admit: (name, args) => this.gate.admit(name, args),
+      admit: (...call) => this.gate.admit(...call),
     });
   }
 
@@ -176,9 +181,9 @@ export class AgentRuntime implements Runtime {
 
   resolveConfirmation(
     confirmed: boolean,
-    { grantSession, answer }: { grantSession?: GrantCategory; answer?: string } = {},
+    { grantSession, answer, leftOut }: Omit<AgentConfirmAnswer, 'confirmed' | 'confirmId'> = {},
   ): void {
-    this.cards.answer(confirmed ? { kind: 'yes', text: answer } : { kind: 'no' });
+    this.cards.answer(confirmed ? { kind: 'yes', text: answer, leftOut } : { kind: 'no' });
     // Afterwards: it may answer the cards behind this one.
     if (confirmed && isGrantCategory(grantSession)) this.setSessionPermission(grantSession, true);
   }

@@ -9,7 +9,7 @@ type ConfirmRequest = Extract<AgentProgressEvent, { type: 'confirm_request' }>;
 export type CardContent = Omit<ConfirmRequest, 'type' | 'confirmId' | 'taskId' | 'agentId'>;
 
 /** `late`: nobody answered a confirmation in time. `gone`: whoever asked ended first. */
-type CardAnswer = { kind: 'yes'; text?: string } | { kind: 'no' | 'late' | 'gone' };
+type CardAnswer = { kind: 'yes'; text?: string; leftOut?: readonly number[] } | { kind: 'no' | 'late' | 'gone' };
 
 interface Card {
   content: CardContent;

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { errorMessage, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
 import { cutText, trimmed } from '../../../base/data/shared/text';
 import { kindOf } from '../../../base/files/main/entry-kind';
-import type { FolderContent, ReplacedFile } from '../../../shell/bridge/shared/types';
+import type { AskedCall } from '../../../shell/bridge/shared/types';
 import type { AuditFields } from '../../security/main/ledger/audit-log';
 import { guardFromContext } from '../../security/main/path-guard';
 import type { ReadingLine } from '../../security/main/reading/reading';
@@ -10,15 +10,14 @@ import type { Permission, ToolContext } from '../../tools/main/context';
 import { fileWriteLock } from '../../tools/main/file-write-lock';
 import { namedTargets, realTarget, type TargetPath, targetPaths } from '../../tools/main/target-paths';
 import type { ToolResult } from '../../tools/main/tool';
+import { isDryRun } from '../../tools/shared/deed';
 import { getToolMeta } from '../../tools/shared/tool-meta';
+import { askedCall } from './asked-call';
 import type { Cards } from './cards';
-import { cutTexts } from './events';
-import { folderContent } from './folder-content';
 import type { Judge, JudgeSettings } from './judge';
 import { NOTHING_FOUND, type Verdict } from './operation';
-import { replacedFile } from './replaced-file';
 import type { Secrets } from './secrets';
-import type { Admission } from './tool-calls';
+import type { Admission, PlaceInReply } from './tool-calls';
 
 const REFUSED_BY_USER = '用户没有同意，这一步没有做。换一条路，或者在最后说明没有做。';
 const NOBODY_THERE = '现在没有人能确认，这一步没有执行。换一种不需要确认的做法，或者在最后说明没有做。';
@@ -33,6 +32,12 @@ interface Judged {
   isGranted(): boolean;
   /** It would carry away what the user keeps from models. */
   carriesSecrets?: true;
+}
+
+/** A later call of a reply, on the card of the first one. */
+interface Alike {
+  own: JsonRecord;
+  call: AskedCall;
 }
 
 interface GateOptions {
@@ -71,18 +76,32 @@ export class Gate {
   private callEnd = new AbortController();
   /** For programs that the one under way has started. */
   private readonly programEnds: (() => Promise<void>)[] = [];
+  /** What the user has said to calls before their turn, and to which reason. */
+  private readonly answered = new WeakMap<JsonRecord, { isAllowed: boolean; reason: string }>();
 
   constructor(private readonly options: GateOptions) {}
 
-  async admit(name: string, asked: JsonRecord): Promise<Admission> {
+  async admit(
+    name: string,
+    asked: JsonRecord,
+    { own, later }: PlaceInReply = { own: asked, later: [] },
+  ): Promise<Admission> {
     const { toolContext, secrets, keep, keepNamed, watch, holder, signal } = this.options;
+    const answered = this.answered.get(own);
+    if (answered?.isAllowed === false) return { instead: refusedBy(REFUSED_BY_USER) };
     const args = secrets.argsFor(name, asked);
     // Refused arguments change nothing: the tool says so itself.
     const tool = toolContext.toolRegistry.get(name);
     if (tool?.validateArgs(args)) return { args, release() {} };
-    let targets = await targetPaths(name, args, toolContext);
+    const onlyLooks = isPreview(name, args);
+    const deed = onlyLooks ? 'file_read' : name;
+    const findTargets = async (): Promise<TargetPath[]> => {
+      const found = await targetPaths(name, args, toolContext);
+      return onlyLooks ? found.map((target) => ({ ...target, operation: 'read' })) : found;
+    };
+    let targets = await findTargets();
     const sent = secrets.sentBy(name, asked);
-    const judged = await this.withSecrets(name, args, sent, await this.judge(name, args, targets));
+    const judged = await this.withSecrets(name, args, sent, await this.judge(deed, args, targets));
     const { verdict, reading } = judged;
     const command = verdict.action === 'run' && tool?.commandOf?.(tool.coerceArgs(args));
     const fault = command || verdict.action === 'ask' ? await this.faultOf(name, args, targets) : null;
@@ -91,12 +110,15 @@ export class Gate {
     if (refusal) return { instead: refusal };
     const unwritable = verdict.action === 'refuse' ? null : await this.refusalOfText(name, args, targets);
     if (unwritable) return { instead: { success: false, error: unwritable, data: null } };
-    if (verdict.action !== 'run') {
-      const instead = await this.refuseOrAsk(name, args, judged, signal);
+    const isAgreed = verdict.action === 'ask' && answered !== undefined && answered.reason === verdict.reason;
+    if (verdict.action !== 'run' && !isAgreed) {
+      const mayShare = verdict.action === 'ask' && !onlyLooks;
+      const alike = mayShare ? await this.alikeAmong(later, name, judged) : [];
+      const instead = await this.refuseOrAsk(deed, args, judged, signal, alike);
       signal.throwIfAborted();
       if (instead) return { instead };
       // Files may have come and gone while the user thought about it.
-      targets = await targetPaths(name, args, toolContext);
+      targets = await findTargets();
     }
     const changed = targets.filter(({ operation }) => operation !== 'read').map(({ path }) => path);
     if (!(await fileWriteLock.acquire(changed, holder, signal))) throw signal.reason;
@@ -243,12 +265,35 @@ export class Gate {
     return refusal;
   }
 
+  /** The later calls of a reply that would ask the same: one card is enough for all of them. */
+  private async alikeAmong(later: readonly JsonRecord[], name: string, { verdict, carriesSecrets }: Judged) {
+    const { settings, secrets, toolContext } = this.options;
+    const tool = toolContext.toolRegistry.get(name);
+    const alike: Alike[] = [];
+    if (carriesSecrets || settings().headless) return alike;
+    for (const own of later) {
+      const args = secrets.argsFor(name, tool?.coerceArgs(own) ?? own);
+      if (tool?.validateArgs(args) || isPreview(name, args) || secrets.sentBy(name, own).length > 0) continue;
+      const targets = await targetPaths(name, args, toolContext).catch(() => null);
+      const other = targets && (await this.judge(name, args, targets)).verdict;
+      const isSame = (['action', 'category', 'risk', 'reason'] as const).every(
+        (part) => other?.[part] === verdict[part],
+      );
+      // One that would fail by now is looked at when its turn comes.
+      if (!isSame || (await this.faultOf(name, args, targets!)) || (await this.refusalOfText(name, args, targets!)))
+        continue;
+      alike.push({ own, call: await askedCall(name, args, toolContext) });
+    }
+    return alike;
+  }
+
   /** null: the user allows it. */
   private async refuseOrAsk(
     toolName: string,
     args: JsonRecord,
     judged: Judged,
     signal: AbortSignal,
+    alike: readonly Alike[] = [],
   ): Promise<ToolResult | null> {
     const { audit, judge, settings } = this.options;
     const { verdict, carriesSecrets } = judged;
@@ -256,28 +301,13 @@ export class Gate {
       audit({ ...verdict.audit!, decision: 'denied' });
       return { success: false, error: verdict.reason, data: null };
     }
-    const isAllowed = !settings().headless && (await this.ask(toolName, args, judged, signal));
+    const isAllowed = !settings().headless && (await this.ask(toolName, args, judged, signal, alike));
     if (isAllowed) {
       if (verdict.sendsTo) judge.agreed(verdict.sendsTo);
       return null;
     }
     const alone = `${carriesSecrets ? SECRET_ALONE : ''}${NOBODY_THERE}`;
-    const error = settings().headless ? alone : REFUSED_BY_USER;
-    return { success: false, error, data: { denied: true } };
-  }
-
-  private async replacedBy(toolName: string, args: JsonRecord): Promise<ReplacedFile | undefined> {
-    if (toolName !== 'file_write' && toolName !== 'create_skill') return undefined;
-    const place = toolName === 'file_write' ? { path: args.file_path || args.path } : args;
-    const [target] = await targetPaths(toolName, place, this.options.toolContext);
-    // What can't be read is told by the tool.
-    return target && replacedFile(target.path, String(args.content ?? '')).catch(() => undefined);
-  }
-
-  private async folderOf(toolName: string, args: JsonRecord): Promise<FolderContent | undefined> {
-    if (toolName !== 'file_delete') return undefined;
-    const [target] = await targetPaths(toolName, args, this.options.toolContext);
-    return target && folderContent(target.path).catch(() => undefined);
+    return refusedBy(settings().headless ? alone : REFUSED_BY_USER);
   }
 
   private async ask(
@@ -285,30 +315,39 @@ export class Gate {
     args: JsonRecord,
     { verdict: { category, risk, reason }, isGranted }: Judged,
     signal: AbortSignal,
+    alike: readonly Alike[],
   ): Promise<boolean> {
     const { audit, cards, onLate, warn, toolContext } = this.options;
     // The category holds only what stands for the server in the names of its tools.
     const server = toolContext.toolRegistry.get(toolName)?.mcpServerName;
     const record = (event: string, decision: AuditFields['decision']): void =>
       audit({ category: 'tool', eventType: `tool.${event}`, decision, detail: { tool: toolName, category, risk } });
-    const warning = risk === 'high' ? await warn(toolName, args) : '';
-    record('confirm-asked', 'asked');
+    const asked = [args, ...alike.map(({ call }) => call.args)];
+    const warnings = risk === 'high' ? await Promise.all(asked.map((each) => warn(toolName, each))) : [];
+    for (const _ of asked) record('confirm-asked', 'asked');
     const answer = await cards.ask(
       {
         toolName,
-        args: cutTexts(args),
+        ...(await askedCall(toolName, args, toolContext)),
         category,
         riskLevel: risk,
-        reason: warning + reason,
-        replaced: await this.replacedBy(toolName, args),
-        folder: await this.folderOf(toolName, args),
+        reason: [...new Set(warnings)].join('') + reason,
+        ...(alike.length > 0 && { alike: alike.map(({ call }) => call) }),
         ...(category.startsWith('mcp:') && { server: server ?? category.slice('mcp:'.length) }),
       },
       signal,
       isGranted,
     );
-    record('confirm-answered', answer.kind === 'yes' ? 'allowed' : 'denied');
+    const allowed = asked.map((_, at) => answer.kind === 'yes' && !answer.leftOut?.includes(at));
+    for (const isAllowed of allowed) record('confirm-answered', isAllowed ? 'allowed' : 'denied');
+    for (const [at, { own }] of alike.entries()) this.answered.set(own, { isAllowed: allowed[at + 1]!, reason });
     if (answer.kind === 'late') onLate();
-    return answer.kind === 'yes';
+    return allowed[0]!;
   }
 }
+
+const refusedBy = (error: string): ToolResult => ({ success: false, error, data: { denied: true } });
+
+/** Who asks what a change would do only reads the files. */
+const isPreview = (name: string, args: JsonRecord): boolean =>
+  isDryRun(args) && ['write', 'delete'].includes(getToolMeta(name)?.category ?? '');

@@ -132,7 +132,7 @@ const CALLS: readonly (readonly [tool: string, args: object, verdict: string, se
   ['package_install', {}, 'ask exec high', all],
   ['claude_code', { prompt: 'x' }, 'ask external high', all],
   ['mcp_manage', {}, 'ask high_exec high', all],
-  ['automation', { action: 'create' }, 'ask automation high', all],
+  ['automation', { action: 'create' }, 'ask automation medium', all],
   ['terminal', { action: 'write', input: 'y' }, 'ask terminal high', all],
   ['browser', { action: 'evaluate' }, 'ask browser high', all],
   ['http_request', { url: 'https://a.example', method: 'post' }, 'ask network high', all],

@@ -226,7 +226,7 @@ function askAlways(call: Call): Verdict | null {
   if (!changed.every(({ path, withFolder }) => withFolder || isPathInside(path, state.workDir)))
     return high('会改动工作区之外的文件');
   if (call.command?.isRedLine) return high('这条命令可能删除内容、丢掉改动、影响整个系统或对外发布');
-  if (name === 'automation' && action === 'create') return high('会创建一个定时任务');
+  if (name === 'automation' && action === 'create') return call.ask();
   if (name === 'terminal' && (action === 'spawn' || action === 'write')) return high();
   if (name === 'browser' && action === 'evaluate') return high('会在网页里运行脚本');
   if (name === 'browser' && !BROWSER_LOOKS.has(action) && !BROWSER_ACTS.has(action)) return high();

@@ -20,7 +20,7 @@ import { answerIn, contentOf, earlierMessages, type History, type Images, isNewP
 import { Prompt } from './prompt';
 import type { Secrets } from './secrets';
 import { summarize } from './summary';
-import { type Admission, holds, INTERRUPTED, ToolCalls } from './tool-calls';
+import { type Admission, holds, INTERRUPTED, type PlaceInReply, ToolCalls } from './tool-calls';
 import { TurnLoop } from './turn-loop';
 import { TokenCount, type UtilityCost, utilityUsage } from './usage';
 
@@ -36,7 +36,7 @@ interface TaskWorkOptions {
   events: ProgressEvents;
   secrets: Secrets;
   fetch: typeof globalThis.fetch;
-  admit(name: string, args: JsonRecord): Promise<Admission>;
+  admit(name: string, args: JsonRecord, place: PlaceInReply): Promise<Admission>;
   maxTurns: number;
   signal: AbortSignal;
 }
@@ -81,7 +81,7 @@ export class TaskWork {
       toolContext,
       send,
       signal,
-      admit: (name, args) => this.admit(name, args),
+      admit: (...call) => this.admit(...call),
       knows: (text) => this.conversation.messages.some(holds(text)),
       mask: (result) => maskedResult(result, (part) => secrets.maskFields(part)),
     });
@@ -204,8 +204,8 @@ export class TaskWork {
     if (message) this.parts.events.send({ type: 'notice', message });
   };
 
-  private async admit(name: string, args: JsonRecord): Promise<Admission> {
-    const admission = await this.parts.admit(name, args);
+  private async admit(name: string, args: JsonRecord, place: PlaceInReply): Promise<Admission> {
+    const admission = await this.parts.admit(name, args, place);
     if ('instead' in admission || !mayChangePrompt(name)) return admission;
     const accept = this.prompt.watchOwnChanges();
     const release = (): void => {

@@ -28,11 +28,17 @@ const NOT_BEGUN = '还没有执行';
  */
 export type Admission = { args: JsonRecord; fault?: ToolResult; release(): unknown } | { instead: ToolResult };
 
+/** The arguments of a call as the model gave them, and those of the same tool's calls that follow in its reply. */
+export interface PlaceInReply {
+  own: JsonRecord;
+  later: readonly JsonRecord[];
+}
+
 interface ToolCallsOptions {
   registry: ToolRegistry;
   toolContext: ToolContext;
   send(event: AgentProgressEvent, logged?: AgentProgressEvent): unknown;
-  admit(name: string, args: JsonRecord): Promise<Admission>;
+  admit(name: string, args: JsonRecord, place: PlaceInReply): Promise<Admission>;
   /** As the model gets it. */
   mask(result: ToolResult): Promise<unknown>;
   /** Whether a text stands in what the model has been told so far. */
@@ -86,7 +92,7 @@ export class ToolCalls {
         ...batch.map((call) => resultMessage(call, { success: false, error: INTERRUPTED })),
         ...later.map((call) => resultMessage(call, { success: false, error: NOT_BEGUN })),
       ]);
-      const results = await Promise.all(batch.map((call) => this.runOne(call, offered)));
+      const results = await Promise.all(batch.map((call) => this.runOne(call, offered, later)));
       failures += results.filter(({ failed }) => failed).length;
       for (const [i, { result }] of results.entries()) {
         const { name, args } = batch[i]!;
@@ -110,6 +116,7 @@ export class ToolCalls {
   private async runOne(
     call: ModelToolCall,
     offered: ReadonlySet<string>,
+    later: readonly ModelToolCall[],
   ): Promise<{ result: unknown; failed: boolean }> {
     const { admit, mask, signal, registry } = this.options;
     const name = meantTool(call.name, offered);
@@ -118,8 +125,9 @@ export class ToolCalls {
     if (!name) return { result: { success: false, error: unknownTool(call.name, offered), data: null }, failed: true };
     // Everybody who hears of the call finds its files where the tool does.
     const args = registry.get(name)?.coerceArgs(call.args) ?? call.args;
+    const alike = later.flatMap((other) => (other.name === call.name && other.args ? [other.args] : []));
     // A call that can't even be judged fails alone.
-    const admission = await admit(name, args).catch((error): Admission => {
+    const admission = await admit(name, args, { own: call.args, later: alike }).catch((error): Admission => {
       signal.throwIfAborted();
       return { instead: { success: false, error: errorMessage(error), data: null } };
     });

@@ -138,13 +138,13 @@ export class TaskHost {
     return { success: true, message: taskId ? 'Agent 已取消' : '已取消全部运行中的 Agent' };
   }
 
-  confirm({ confirmed, confirmId, grantSession, answer }: AgentConfirmAnswer): { success: boolean; error?: string } {
+  confirm({ confirmed, confirmId, grantSession, ...given }: AgentConfirmAnswer): { success: boolean; error?: string } {
     const latest = [...this.running.values()].at(-1);
     if (!confirmId && !latest) return { success: false, error: NOTHING_RUNS };
     const runtime = confirmId ? this.cards.take(confirmId) : latest!.runtime;
     if (!runtime) return { success: false };
     if (!confirmId) this.cards.forget(runtime);
-    runtime.resolveConfirmation(confirmed === true, { grantSession, answer });
+    runtime.resolveConfirmation(confirmed === true, { grantSession, ...given });
     // What a sub-agent was allowed, its task and the other one may do, too.
     if (confirmed === true && isGrantCategory(grantSession))
       for (const task of this.running.values()) if (task.runtime !== runtime) task.grant(grantSession, true);

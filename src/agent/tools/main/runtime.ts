@@ -1,5 +1,6 @@
 import type {
   AgentApiConfig,
+  AgentConfirmAnswer,
   AgentProgressEvent,
   AgentRunRequest,
   AgentRunResult,
@@ -64,7 +65,7 @@ export interface Runtime {
   ): Promise<AgentRunResult>;
   stop(): void;
   /** Answers the open card or question. */
-  resolveConfirmation(confirmed: boolean, answer?: { grantSession?: GrantCategory; answer?: string }): void;
+  resolveConfirmation(confirmed: boolean, given?: Omit<AgentConfirmAnswer, 'confirmed' | 'confirmId'>): void;
   setSessionPermission(category: GrantCategory, granted: boolean): void;
   /** From now on changes and commands are asked for, also those of its sub-agents. */
   askAgain(): void;

@@ -46,6 +46,8 @@ export interface ToolConfig<Schema extends InputSchema = InputSchema> {
   commandOf?(args: JsonRecord): string | null;
   /** The address that gets what a call carries, where its arguments don't name it; "" for none. */
   receiver?(context: ToolContext): Promise<string>;
+  /** What a call acts on, by the name that its user reads there, where the arguments only point at it; "" for nothing. */
+  targetName?(args: JsonRecord, context: ToolContext): Promise<string>;
   /** Of a tool from an MCP server: the server as the user named it. */
   mcpServerName?: string;
   /** The schema names all arguments: others are refused, and other tools' names for them are understood. */
@@ -67,6 +69,7 @@ export class Tool {
   readonly targets: ToolConfig['targets'];
   readonly commandOf: ToolConfig['commandOf'];
   readonly receiver: ToolConfig['receiver'];
+  readonly targetName: ToolConfig['targetName'];
   private readonly faultIn: ToolConfig['faultIn'];
   private readonly check: ToolConfig['check'];
   readonly mcpServerName: ToolConfig['mcpServerName'];
@@ -85,6 +88,7 @@ export class Tool {
     this.targets = targets;
     this.commandOf = commandOf;
     this.receiver = receiver;
+    this.targetName = config.targetName;
     this.faultIn = faultIn;
     this.mcpServerName = mcpServerName;
   }

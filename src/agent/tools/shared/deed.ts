@@ -2,7 +2,8 @@ import { type JsonRecord, ownValue, recordOf } from '../../../base/data/shared/o
 import { cutText } from '../../../base/data/shared/text';
 import { getToolMeta, ownToolName } from './tool-meta';
 
-const MAX_NAME = 40;
+/** What is named in a sentence stands there in full up to this. */
+export const MAX_NAME = 40;
 
 const text = (...values: unknown[]): string => String(values.find((value) => value != null && value !== '') ?? '');
 const named = (...values: unknown[]): string => `「${cutText(text(...values).trim(), MAX_NAME, '…')}」`;

@@ -14,7 +14,7 @@ test.each([
     ['提问', '选哪个？'],
     [{ code: '{\n  "question": "选哪个？"\n}', language: 'json' }],
   ],
-  ['terminal', { action: 'read' }, ['terminal', ''], [{ code: '{\n  "action": "read"\n}', language: 'json' }]],
+  ['terminal', { action: 'read' }, ['终端', ''], [{ code: '{\n  "action": "read"\n}', language: 'json' }]],
   ['mcp__a__b', '{broken', ['mcp__a__b', ''], []],
   [
     'file_write',

@@ -102,7 +102,7 @@ test.each<[string, ConfirmRequest, object]>([
   [
     'all that will be installed is listed',
     request('package_install', 'exec', { args: { packages: lines(41).split('\n') } }),
-    { preview: expect.arrayContaining([{ sign: ' ', text: '    "第40行"' }]) },
+    { title: '安装依赖', path: '41 个', preview: expect.arrayContaining([{ sign: ' ', text: '第40行' }]) },
   ],
   ...(
     [
@@ -129,7 +129,7 @@ test.each<[string, ConfirmRequest, object]>([
   [
     'a job goes by its name',
     request('automation', 'automation', { args: { action: 'delete', jobId: 'cj_1' } }),
-    { title: '删除定时任务', path: '喝水提醒', preview: expect.objectContaining({ length: 4 }) },
+    { title: '删除定时任务', path: '喝水提醒', preview: [] },
   ],
   [
     'sub-agents are no commands, and what they are to do is there to read',
@@ -153,6 +153,35 @@ test.each<[string, ConfirmRequest, object]>([
     { title: '删除定时任务', impact: '', grant: null },
   ],
   [
+    'what happens on a page is said by the names that stand there',
+    request('browser', 'browser', {
+      args: { action: 'click', selector: 'ref=e12' },
+      target: '提交',
+      site: 'a.example',
+      reason: '浏览器操作',
+    }),
+    {
+      title: '点击网页上的「提交」',
+      description: '在 a.example 上',
+      preview: [],
+      grant: { category: 'browser', label: '本次会话均允许操作网页' },
+    },
+  ],
+  [
+    'a replacement names its files',
+    request('search_replace', 'write', { args: { search: '旧', replace: '新' }, paths: ['a.md', 'b.md'] }),
+    {
+      title: '在 2 个文件里替换文字',
+      path: '',
+      preview: expect.objectContaining({ length: 4, 3: { sign: ' ', text: 'b.md' } }),
+    },
+  ],
+  [
+    'a move says where to',
+    request('file_move', 'write', { args: { source: 'a/x.txt', destination: 'b/x.txt' } }),
+    { title: '把 a/x.txt 移到 b/x.txt', preview: [] },
+  ],
+  [
     'an edit shows both sides',
     request('file_edit', 'write', { args: { file_path: 'a', old_string: '旧', new_string: '新\n行' }, agentId: 'x' }),
     { badge: '子任务 · 写入', description: '替换 1 行 → 2 行', preview: expect.objectContaining({ length: 3 }) },
@@ -167,11 +196,12 @@ test.each<[string, ConfirmRequest, object]>([
   ],
   [
     'what has no preview shows all that it is called with',
-    request('terminal', 'terminal', { args: { input: 'rm -rf /', description: '看看目录' }, reason: '终端会话操作' }),
+    request('mcp__disk__run', 'mcp:disk', { args: { line: 'rm -rf /', description: '看看目录' }, server: '硬盘' }),
     {
-      description: '看看目录',
+      title: '使用 硬盘 的 run',
+      description: expect.stringMatching(/看看目录$/),
       previewTitle: '全部参数',
-      preview: expect.arrayContaining([{ sign: ' ', text: '  "input": "rm -rf /",' }]),
+      preview: [{ sign: ' ', text: 'line：rm -rf /' }, expect.anything()],
     },
   ],
   [
@@ -195,6 +225,7 @@ test.each<[string, ConfirmRequest, object]>([
   ],
 ])('%s', (_what, asked, expected) => {
   const jobs = [{ id: 'cj_1', name: '喝水提醒' }] as CronJob[];
-  expect(confirmationOf(asked, 'normal', jobs)).toMatchObject(expected);
+  const { calls, ...card } = confirmationOf(asked, 'normal', jobs);
+  expect({ ...card, ...calls[0] }).toMatchObject(expected);
   expect(confirmationOf(asked, 'cautious').grant).toBeNull();
 });

@@ -10,7 +10,10 @@ export const endsTyping = (event: KeyboardEvent): boolean =>
 /** True while a field has the focus and takes the keys. */
 export function isTyping(): boolean {
   const focused = document.activeElement;
-  return focused instanceof HTMLElement && (focused.matches('input, textarea') || focused.isContentEditable);
+  return (
+    focused instanceof HTMLElement &&
+    (focused.matches('input:not([type=checkbox]), textarea') || focused.isContentEditable)
+  );
 }
 
 /** Runs `act` on Enter on a row of a list, not on a button inside the row. */

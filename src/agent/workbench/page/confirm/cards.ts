@@ -9,7 +9,8 @@ import { isAnythingOpen } from '../../../../shell/ui/page/outside';
 import { playTones } from '../../../../shell/ui/page/sound/sfx';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { autonomyLevel } from '../../shared/agent-settings';
-import { type Confirmation, type ConfirmRequest, confirmationOf } from '../../shared/confirmation';
+import type { CallContent } from '../../shared/call-content';
+import { type ConfirmRequest, confirmationOf } from '../../shared/confirmation';
 import { visibleText } from '../../shared/visible-text';
 import { composer } from '../composer/input-box';
 import { tasks } from '../tasks/running-tasks';
@@ -27,6 +28,8 @@ interface Card {
   task: Task;
 }
 
+/** Which calls of the card the user doesn't want. */
+const leftOut = new Set<number>();
 /** One is shown at a time, the oldest. */
 let cards: readonly Card[] = [];
 let shown: Card | undefined;
@@ -74,6 +77,7 @@ function keep(stays: (card: Card) => boolean, ...added: Card[]): void {
 
 function announce(card: Card | undefined): void {
   shown = card;
+  leftOut.clear();
   // Nobody has seen it before the next picture, which a busy page may draw late. The timer runs after that.
   shownAt = Number.POSITIVE_INFINITY;
   const see = (): void => {
@@ -120,7 +124,14 @@ function answerByKey(event: KeyboardEvent): void {
   const isSeen = place().offsetParent !== null;
   if (!isSeen || !isSettled(event)) return;
   event.preventDefault();
-  void answer(shown, { confirmed: key === 'y' });
+  void decide(shown, key === 'y');
+}
+
+/** A yes to none of them is a no. */
+function decide(card: Card, isYes: boolean, more: Pick<AgentConfirmAnswer, 'grantSession'> = {}): Promise<void> {
+  const count = 1 + (card.request.alike?.length ?? 0);
+  if (!isYes || leftOut.size === count) return answer(card, { confirmed: false });
+  return answer(card, { confirmed: true, ...more, ...(leftOut.size > 0 && { leftOut: [...leftOut] }) });
 }
 
 function draw(): void {
@@ -144,27 +155,49 @@ const button = (label: string, kind: string, act: () => unknown): TemplateResult
 
 function confirmView(card: Card): TemplateResult {
   const view = confirmationOf(card.request, autonomyLevel(Store.load('agentConfig')), Store.load('cronJobs'));
-  const { look, badge, title, path, description, impact, sign, action, grant } = view;
+  const { look, badge, calls, impact, sign, action, grant } = view;
+  const [{ title, path }] = calls as [CallContent];
   const isSerious = look === 'high' || look === 'delete';
   return html`<section class="agent-confirm ${look}" role="alertdialog" aria-label=${`${title} ${path}`}>
     <header>${badgeView(card, badge)}<span class="hint"><kbd>Y</kbd> ${action} <kbd>N</kbd> 取消</span></header>
     <div class="agent-confirm-body">
-      <h3>${title} ${path && html`<code>${path}</code>`}</h3>
-      <p>${description}</p>
-      ${previewView(view)}
+      ${calls.length > 1 ? listView(calls) : callView(calls[0]!)}
       ${view.warnings.length > 0 ? html`<div class="agent-confirm-warning"><b>⚠️ 这是高危操作</b><ul>${view.warnings.map((text) => html`<li>${text}</li>`)}</ul></div>` : nothing}
     </div>
     <p class="agent-confirm-rest">↓ 下面还有，请滚动看完</p>
     <footer>
-      ${grant ? button(grant.label, 'btn-quiet', () => answer(card, { confirmed: true, grantSession: grant.category })) : nothing}
+      ${grant ? button(grant.label, 'btn-quiet', () => decide(card, true, { grantSession: grant.category })) : nothing}
       <span class="hint">${impact}</span>
-      ${button('取消', '', () => answer(card, { confirmed: false }))}
-      ${button(`${sign} ${action}`, isSerious ? 'btn-danger' : 'btn-primary', () => answer(card, { confirmed: true }))}
+      ${button('取消', '', () => decide(card, false))}
+      ${button(`${sign} ${action}`, isSerious ? 'btn-danger' : 'btn-primary', () => decide(card, true))}
     </footer>
   </section>`;
 }
 
-function previewView({ preview, previewTitle }: Confirmation): TemplateResult | typeof nothing {
+const pathView = ({ path }: CallContent): TemplateResult | string => path && html`<code>${path}</code>`;
+
+const callView = (call: CallContent): TemplateResult =>
+  html`<h3>${call.title} ${pathView(call)}</h3><p>${call.description}</p>${previewView(call)}`;
+
+/** Alike calls of one reply. */
+function listView(calls: readonly CallContent[]): TemplateResult {
+  const choose = (at: number, { target }: Event): void => {
+    if ((target as HTMLInputElement).checked) leftOut.delete(at);
+    else leftOut.add(at);
+    draw();
+  };
+  const wanted = calls.length - leftOut.size;
+  const [{ description }] = calls as [CallContent];
+  const isShared = calls.every((call) => call.description === description);
+  const rowOf = (call: CallContent, at: number): TemplateResult => html`<li>
+    <label><input type="checkbox" checked @change=${(event: Event) => choose(at, event)} /> <b>${call.title} ${pathView(call)}</b></label>
+    ${isShared ? nothing : html`<p>${call.description}</p>`} ${previewView(call)}
+  </li>`;
+  return html`<p>${isShared && description ? `${description}。` : ''}一共 ${calls.length} 项，不想做的取消勾选${wanted < calls.length ? `，现在选了 ${wanted} 项` : ''}</p>
+    <ul class="agent-confirm-list">${calls.map(rowOf)}</ul>`;
+}
+
+function previewView({ preview, previewTitle }: CallContent): TemplateResult | typeof nothing {
   if (preview.length === 0) return nothing;
   const looks = { '+': 'added', '-': 'removed', ' ': '' };
   const lines = preview.map(({ sign, text }) => html`<span class=${looks[sign]}>${sign.trim()}${text}\n</span>`);

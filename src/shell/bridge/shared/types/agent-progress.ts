@@ -14,6 +14,16 @@ export interface FolderContent {
   names: string[]; // of the first ones, below it
 }
 
+/** What a card says of a call. */
+export interface AskedCall {
+  args: Record<string, unknown>;
+  replaced?: ReplacedFile; // by a call that writes a file as a whole
+  folder?: FolderContent; // of what a call deletes
+  paths?: string[]; // that it changes, in the workspace, where there are several
+  target?: string; // on which it acts, by the name that the user reads there
+  site?: string; // whose page is open in the agent's browser
+}
+
 export type AgentProgressEvent = { taskId?: string; agentId?: string } & (
   | { type: 'start'; turns: number; model: string; workDir: string; prompt: string }
   | { type: 'turn_start'; turns: number; maxTurns: number }
@@ -60,20 +70,18 @@ export type AgentProgressEvent = { taskId?: string; agentId?: string } & (
     }
   | { type: 'tool_cancelled'; toolName: string; toolCallId: string }
   // Sent again under its id after a reload.
-  | {
+  | ({
       type: 'confirm_request';
       confirmId: string;
       toolName: string;
-      args: Record<string, unknown>;
       category: ToolCategory | 'critical_write' | `mcp:${string}`; // critical_write: a core file of the project
       server?: string; // of an MCP tool, as the user named it
       riskLevel: Risk;
       reason: string;
-      replaced?: ReplacedFile; // by a call that writes a file as a whole
-      folder?: FolderContent; // of what a call deletes
+      alike?: AskedCall[]; // later calls of the same reply: one card for all of them
       askOptions?: string[]; // makes it a question card, whose text is `args.question`
       allowText?: boolean;
-    }
+    } & AskedCall)
   | { type: 'confirm_timeout'; confirmId: string; toolName: string } // after 10 minutes; questions never expire
   | { type: 'confirm_withdrawn'; confirmId: string } // whoever asked has ended: take the card away
   | { type: 'error'; message: string; stack?: string; turn?: number; lastTool?: string }

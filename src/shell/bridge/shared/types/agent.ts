@@ -53,6 +53,7 @@ export interface AgentConfirmAnswer {
   confirmId: string | null;
   grantSession?: GrantCategory;
   answer?: string; // question cards: at most 200 characters of free text
+  leftOut?: number[]; // of the calls on the card, which the user doesn't want; 0 is the first
 }
 export type GrantCategory = 'write' | 'exec' | 'browser' | `mcp:${string}`; // server name
 export type ToolCategory =
