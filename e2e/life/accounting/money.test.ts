@@ -106,7 +106,7 @@ test('a month of spending can be booked, read, changed and deleted with the keyb
   await page.fill('#budget-input', '四百');
   await page.clock.setSystemTime(new Date('2026-05-01T00:00:10'));
   await page.click('#budget-save-btn');
-  const budgets = { '2026-03': 250, '2026-05': 400 };
+  const budgets = { '2026-03': 250, '2026-04': 400 };
   await expect.poll(() => page.evaluate(() => window.Store?.load('budgets'))).toEqual(budgets);
 
   // What comes back is seen where it stood.

@@ -10,7 +10,7 @@ import { bindBudget } from './budget';
 import { bindCategoriesDialog } from './categories-dialog';
 import { bindCharts } from './charts';
 import { bindEditDialog, openEditModal } from './edit-dialog';
-import { bindEntryBar, entryBar } from './entry-bar';
+import { beginWithExpense, bindEntryBar } from './entry-bar';
 import { shown, thisMonth } from './period';
 import { bindTransactionList, updateFilterCategories } from './transaction-list';
 import { bindNavigation, followBooking, isPageShown, refreshCurrentView, updateFinanceView } from './view';
@@ -36,16 +36,18 @@ function start(): void {
     if (isPageShown()) followBooking(record);
   });
   onNewDay(() => {
-    entryBar.follow();
+    beginWithExpense();
+    if (!isPageShown()) return;
     // A page that has stood open into a new month would not show what is booked now.
-    if (isPageShown() && visitedIn !== thisMonth()) enterFinance(shown.view);
+    if (visitedIn !== thisMonth()) enterFinance(shown.view);
+    else refreshCurrentView();
   });
 }
 
 function enterFinance(view: string): void {
   isOpen = true;
   visitedIn = thisMonth();
-  entryBar.follow();
+  beginWithExpense();
   updateFinanceView(view);
 }
 

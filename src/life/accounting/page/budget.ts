@@ -5,15 +5,14 @@ import { modules } from '../../../shell/modules/page/modules';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { Month } from '../../../shell/store/shared/records';
-import { onNewDay } from '../../../shell/ui/page/new-day';
 import { RecordForm } from '../../../shell/ui/page/record-form';
 import { budgetOf, overBudget } from '../shared/budgets';
 import { monthLabel, shiftMonth } from '../shared/months';
 import { yuan } from '../shared/transactions';
-import { thisMonth } from './period';
+import { shown, thisMonth } from './period';
 import { getStatistics } from './transactions';
 
-export function renderBudgetStatus(month: Month = thisMonth()): void {
+function renderBudgetStatus(month: Month): void {
   const budgets = Store.load('budgets');
   const budget = budgetOf(budgets, month);
   byId('budget-status')!.hidden = budget === 0;
@@ -41,12 +40,12 @@ export function saveBudget(month: Month, amount: number): Promise<boolean> {
 
 const input = (): HTMLInputElement => byId('budget-input', HTMLInputElement)!;
 
-/** The budget of the running month. An amount that is being typed while the next one begins is meant for that. */
+/** The budget of the month that is looked at. */
 const form = new RecordForm<{ amount: number }, { amount: string }>({
   id: 'txn-budget',
   keys: ['budgets'],
   stays: true,
-  find: () => ({ amount: budgetOf(Store.load('budgets'), thisMonth()) }),
+  find: (month) => ({ amount: budgetOf(Store.load('budgets'), month) }),
   show: (budget) => ({ amount: String(budget?.amount || '') }),
   read: () => ({ amount: input().value }),
   write: ({ amount = '' }) => {
@@ -54,26 +53,27 @@ const form = new RecordForm<{ amount: number }, { amount: string }>({
   },
 });
 
-function showMonth(): void {
-  const month = thisMonth();
+/** A year has none. */
+export function renderBudget(): void {
+  const { view, month } = shown;
+  byId('budget-card')!.hidden = view !== 'monthly';
+  setText('budget-title', month === thisMonth() ? '本月预算' : '预算');
   setText('budget-month-label', monthLabel(month));
   const last = budgetOf(Store.load('budgets'), shiftMonth(month, -1));
   input().placeholder = last > 0 ? `上个月是 ${last}` : '输入预算金额';
   renderBudgetStatus(month);
-  form.follow();
+  if (form.id === month) form.follow();
+  else form.begin(month);
 }
 
 async function save(): Promise<void> {
-  showMonth();
   const amount = numberOf(input()) ?? 0;
-  await form.save(() => void saveBudget(thisMonth(), amount), amount > 0 ? '预算已保存' : '预算已清除');
+  await form.save(({ id }) => void saveBudget(id, amount), amount > 0 ? '预算已保存' : '预算已清除');
 }
 
 export function bindBudget(): void {
-  form.begin('running');
-  showMonth();
-  Store.on('budgets', showMonth);
-  onNewDay(showMonth);
+  renderBudget();
+  Store.on('budgets', renderBudget);
   onEnter(input(), () => void save());
   onClick('budget-save-btn', () => void save());
 }

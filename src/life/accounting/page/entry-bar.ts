@@ -16,7 +16,7 @@ const field = (name: string): HTMLInputElement => byId<HTMLInputElement>(`txn-${
 const fields = billFields('txn', () => choice);
 
 /** Its date stands at today until the user picks another. */
-export const entryBar = new RecordForm<never, Bill>({
+const entryBar = new RecordForm<never, Bill>({
   id: 'txn-entry',
   keys: [],
   find: () => undefined,
@@ -37,6 +37,14 @@ async function book(): Promise<void> {
   entryBar.follow();
   if (focusEmpty(...['category', 'amount', 'date'].map(field))) return showToast('请填写完整信息', 'warning');
   await entryBar.save(store, '记账成功');
+}
+
+/** For each visit and each day. Whoever is typing goes on with what stands there. */
+export function beginWithExpense(): void {
+  if (field('amount').value || field('note').value) return entryBar.follow();
+  choice.choose('expense');
+  entryBar.forget();
+  entryBar.begin();
 }
 
 export function bindEntryBar(): void {

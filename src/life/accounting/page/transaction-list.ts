@@ -19,10 +19,10 @@ let view = '';
 
 const filterValue = (id: string): string => byId<HTMLInputElement | HTMLSelectElement>(id)?.value ?? '';
 
-/** The filters narrow the list alone; totals and charts keep the whole period. */
+/** The filters are for the list alone; totals and charts keep the period. Typed days take its place. */
 export function renderTransactionList(period: Period): void {
-  const isInPeriod = periodTest(period, localDateStr());
   const [category, start, end] = FILTERS.map(filterValue) as [string, string, string];
+  const isInPeriod = start || end ? () => true : periodTest(period, localDateStr());
   const matching = getTransactions().filter((record) => {
     const date = String(record.date ?? '');
     return isInPeriod(date) && (!category || categoryOf(record) === category) && isBetween(date, start, end);
@@ -74,7 +74,7 @@ function row(record: TransactionRecord) {
 }
 
 function emptyList() {
-  return filterValue('filter-category')
+  return FILTERS.some(filterValue)
     ? html`<div class="empty-filter-result empty-state">没有找到匹配的账单</div>`
     : html`<div class="empty-state"><svg class="icon"><use href="#i-receipt-text"></use></svg>暂无账单记录</div>`;
 }

@@ -6,7 +6,7 @@ import type { TransactionRecord } from '../../../shell/store/shared/records';
 import { Router } from '../../../shell/ui/page/router';
 import { monthLabel, numberOf, shiftMonth, yearOf } from '../shared/months';
 import { type Period, type PeriodStatistics, periodTest, yuan } from '../shared/transactions';
-import { renderBudgetStatus } from './budget';
+import { renderBudget } from './budget';
 import { categoryColors, rankedCategories, renderCharts } from './charts';
 import { shown, shownPeriod, thisMonth } from './period';
 import { renderTransactionList, showBooked } from './transaction-list';
@@ -84,7 +84,7 @@ export function refreshCurrentView(): void {
   setText('month-nav-label', `${yearOf(shown.month)}年${numberOf(shown.month)}月`);
   setText('txn-pie-period', isMonth ? monthLabel(shown.month) : `${shown.year}年`);
   if (isMonth) renderComparison();
-  renderBudgetStatus();
+  renderBudget();
   renderAccountingView(shownPeriod());
 }
 
