@@ -126,6 +126,11 @@ test('a month of spending can be booked, read, changed and deleted with the keyb
   expect(await text('#total-expense')).toBe('¥240.00');
   await page.click('#year-prev-btn');
   expect(await text('#transaction-list')).toBe('暂无账单记录');
+  // Whichever year is shown.
+  await page.fill('#filter-date-end', '2026-02-28');
+  await page.press('#filter-date-end', 'Tab');
+  await expect.poll(() => text('#transaction-list')).toContain('2月10日');
+  await page.click('#filter-clear');
 
   // Drawing for a hidden page must not give the canvas a size: it would stay collapsed.
   const chartWidth = () => page.locator('#trend-chart').getAttribute('width');

@@ -41,7 +41,10 @@ async function book(): Promise<void> {
 
 /** For each visit and each day. Whoever is typing goes on with what stands there. */
 export function beginWithExpense(): void {
-  if (field('amount').value || field('note').value) return entryBar.follow();
+  if (field('amount').value || field('note').value) {
+    entryBar.follow();
+    return;
+  }
   choice.choose('expense');
   entryBar.forget();
   entryBar.begin();

@@ -7,6 +7,7 @@ import { type Edit, plainFields, RecordForm } from '../../../shell/ui/page/recor
 import { showToast } from '../../../shell/ui/page/toast';
 import { fieldOf, measuresIn, textsOf } from './fields';
 import { deleteBodyRecord, editBodyRecord, findBodyRecord, loadBodyStats } from './records';
+import { isWeightMeant } from './weight-check';
 
 const FIELDS = ['date', 'weight', 'body-fat', 'muscle', 'waist', 'height', 'note'] as const;
 type Texts = Record<(typeof FIELDS)[number], string>;
@@ -49,6 +50,7 @@ function store({ id, changes }: Edit<BodyRecord, Texts>): boolean {
 }
 
 async function save(): Promise<void> {
+  if (!(await isWeightMeant('bs-edit', findBodyRecord(form.id)?.weight))) return;
   await form.save(store, '已保存');
 }
 

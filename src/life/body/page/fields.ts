@@ -2,7 +2,7 @@ import { byId } from '../../../base/dom/page/elements';
 import type { Measure, Measurements } from '../shared/body';
 
 /** The forms for one day's measurements: quick entry and edit dialog. */
-type FormName = 'bs' | 'bs-edit';
+export type FormName = 'bs' | 'bs-edit';
 
 const FIELDS = [
   ['weight', 'weight'],

@@ -8,6 +8,7 @@ import { showToast } from '../../../shell/ui/page/toast';
 import { measuresOf, positiveNumber } from '../shared/body';
 import { fieldOf, measuresIn, textsOf } from './fields';
 import { getBodyRecords, loadBodyStats, saveBodyStats, upsertBodyRecord } from './records';
+import { isWeightMeant } from './weight-check';
 
 const FIELDS = ['date', 'weight', 'body-fat', 'muscle', 'waist', 'height'] as const;
 type Texts = Record<(typeof FIELDS)[number], string>;
@@ -36,6 +37,7 @@ function store({ changes, values }: Edit<never, Texts>): boolean {
 
 async function save(): Promise<void> {
   quickEntry.follow();
+  if (!(await isWeightMeant('bs'))) return;
   await quickEntry.save(store, '已保存');
 }
 

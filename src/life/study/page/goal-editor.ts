@@ -1,12 +1,13 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { focusEmpty } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
+import { numberOf } from '../../../base/dom/page/read-fields';
 import { keeping } from '../../../shell/store/page/keep';
 import type { StudyGoal } from '../../../shell/store/shared/records';
-import { showConfirm } from '../../../shell/ui/page/dialogs';
+import { showConfirm, showQuestion } from '../../../shell/ui/page/dialogs';
 import { plainFields, RecordForm } from '../../../shell/ui/page/record-form';
 import { showToast } from '../../../shell/ui/page/toast';
-import { categoryOf, GOAL_CATEGORIES } from '../shared/goals';
+import { categoryOf, GOAL_CATEGORIES, recounted } from '../shared/goals';
 import { deleteGoal, editGoal, findGoal } from './goals';
 
 const FIELDS = ['title', 'total', 'unit', 'category', 'deadline'] as const;
@@ -33,9 +34,23 @@ const form = new RecordForm<StudyGoal, Record<GoalField, string>>({
 
 export const openGoalEditor = (id: string): Promise<boolean> => form.open(id);
 
+/** More done than there is to do may be a slip in the new total. */
+async function isMeant(): Promise<boolean> {
+  const goal = findGoal(form.id);
+  const total = numberOf(field('total'));
+  const unit = field('unit').value.trim();
+  const done = goal && total ? recounted(goal, { unit, total }).completed : 0;
+  if (!total || done <= total) return true;
+  return showQuestion(
+    `已经完成了 ${done} ${unit}，新的总量只有 ${total} ${unit}。就算全部完成了吗？`,
+    '总量比完成的少',
+  );
+}
+
 async function save(): Promise<void> {
   if (focusEmpty(...(['title', 'total', 'unit'] as const).map(field)))
     return showToast('请填写完整的目标信息', 'warning');
+  if (!(await isMeant())) return;
   await form.save(({ id, record, changes }) => {
     const { title, total, unit, category, deadline } = { ...record!, ...changes };
     const saved = editGoal(id, title, total, unit, category, deadline);

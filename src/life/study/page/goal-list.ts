@@ -165,6 +165,7 @@ function deadlineTag(goal: StudyGoal, today: Day) {
 function quota(goal: StudyGoal, today: Day, step: (by: number) => void) {
   const info = goalQuotaInfo(goal, today);
   if (isHurried(info)) return html`<span class="hint">时间紧了，能做多少做多少</span>`;
+  if (info.mode === 'slow') return html`<span class="hint">大约 ${info.days} 天 1 ${goal.unit}</span>`;
   if (info.mode !== 'pill') return nothing;
   const take = async () => {
     if (await keeping(() => step(info.quota)).kept) Sfx.tick();

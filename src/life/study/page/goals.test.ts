@@ -117,6 +117,7 @@ test.each([
   ['小时', '10', 4, '分钟', '600', 240],
   ['页', '300', 150, '章', '20', 10],
   ['页', '300', 150, '节', '300', 150],
+  ['个', '3000', 1500, '词', '4000', 1500],
 ])('a goal in %s, of %s with %s done, has in %s, of %s, %s done', (unit, total, done, newUnit, newTotal, completed) => {
   const { id } = addGoal('三体', total, unit, '') as StudyGoal;
   updateGoalProgress(id, done);

@@ -8,6 +8,8 @@ test.each([
   [10, '2026-03-12', 'degrade', 5],
   [10, '2026-03-11', 'degrade', 10],
   [1, '2026-04-10', 'degrade', 1],
+  [10, '2026-03-30', 'slow', undefined],
+  [10, '2026-03-29', 'pill', 1],
   [10, '2026-03-10', 'none', undefined],
   [10, null, 'none', undefined],
   [10, '下周', 'none', undefined],

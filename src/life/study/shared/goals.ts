@@ -40,13 +40,18 @@ export function amountMeant(typed: string, { completed, total, unit }: StudyGoal
   return reached > total ? { problem: `一共只有 ${total} ${unit}，再看一眼？` } : { value: Math.max(0, reached) };
 }
 
+/** The same text has more of one than of the other. */
+const PARTS_OF_A_TEXT: ReadonlySet<string> = new Set(['页', '章', '节', '回', '篇', '课', '讲', '集', '单元', '部分']);
+
 /**
- * A goal that is now counted in another unit: of 3 万字 it has 1.2 where it had 12000 of 30000 字. Pages and chapters can't
- * be converted: there it keeps its share. With the old total the unit alone was corrected.
+ * A goal that is now counted in another unit: of 3 万字 it has 1.2 where it had 12000 of 30000 字, and of chapters the share
+ * that it had of pages. Otherwise the unit was corrected, and what was done stays.
  */
 export function recounted(goal: StudyGoal, { unit, total }: Pick<StudyGoal, 'unit' | 'total'>): StudyGoal {
   if (unit === goal.unit || total === goal.total || goal.total <= 0) return goal;
-  const factor = readQuantity(`1${goal.unit}`, { unit }).value || total / goal.total;
+  const share = [unit, goal.unit].every((name) => PARTS_OF_A_TEXT.has(name)) ? total / goal.total : 1;
+  const factor = readQuantity(`1${goal.unit}`, { unit }).value || share;
+  if (factor === 1) return goal;
   const count = (amount: number): number => roundTo(amount * factor, 10);
   return {
     ...goal,
@@ -79,11 +84,12 @@ export function loggedProgress(
   return [{ from: began, to, at }, ...log.filter((entry) => !isToday(entry))];
 }
 
-type GoalQuota = { mode: 'none' } | { mode: 'pill' | 'degrade'; quota: number; days: number };
+type GoalQuota =
+  { mode: 'none' } | { mode: 'slow'; days: number } | { mode: 'pill' | 'degrade'; quota: number; days: number };
 
 /**
  * What is still to do today of an even share, today and the deadline day counted.
- * "degrade": too little time or too little left for such a share.
+ * "degrade": too little time or too little left for such a share. "slow": one in so many days will do.
  */
 export function goalQuotaInfo(goal: StudyGoal, today: Day): GoalQuota {
   const left = daysLeft(goal, today);
@@ -93,8 +99,10 @@ export function goalQuotaInfo(goal: StudyGoal, today: Day): GoalQuota {
   const days = left + 1;
   const share = Math.ceil(remaining / days);
   const quota = roundTo(morning + share - goal.completed, 10);
+  const isShared = days >= 3 && 2 * share < remaining;
+  if (isShared && days >= 2 * remaining) return { mode: 'slow', days: Math.floor(days / remaining) };
   if (quota <= 0) return { mode: 'none' };
-  return { mode: days >= 3 && 2 * share < remaining ? 'pill' : 'degrade', quota, days };
+  return { mode: isShared ? 'pill' : 'degrade', quota, days };
 }
 
 /** Whether the deadline presses: one a day, or less, is no hurry. */
