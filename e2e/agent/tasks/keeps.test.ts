@@ -275,13 +275,13 @@ test('a task that waited when the application ended begins at the next start, wi
   running.give();
 });
 
-test('a log that no model could read as a whole is read in part, and the next message goes out as well', async () => {
+test('a log that no model could read as a whole comes back with a way on, and the next message goes out', async () => {
   const error = { message: "This model's maximum context length is 32768 tokens" };
   const answer =
     (text: string): Script =>
     ({ body }) =>
       JSON.stringify(body).length > 80_000 ? { status: 400, body: { error } } : { text: [text] };
-  server.answer(answer('第一行和最后一行都是错误'));
+  server.answer(answer('看完了'));
   await open();
   const lines = Array.from({ length: 5000 }, (_, line) => `12:00:01 ERROR 服务 ${line} 连接失败`);
   const box = app.page.locator('#agent-input');
@@ -294,11 +294,7 @@ test('a log that no model could read as a whole is read in part, and the next me
     `看看日志\n${lines.join('\n')}`,
   );
   await box.press('Enter');
-  await says('第一行和最后一行');
-  const told = (await messages()).filter((text) => text.includes('只带上了开头和结尾'));
-  expect(told).toHaveLength(1);
-  const sent = JSON.stringify(server.requests.at(-1)!.body.messages);
-  for (const part of ['看看日志', '服务 0 ', '服务 4999 ']) expect(sent).toContain(part);
+  await says('存成文件放进工作区');
   await expect.poll(button).toBe('发送');
   server.answer(answer('不客气'));
   await send('谢谢');

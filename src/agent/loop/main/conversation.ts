@@ -116,6 +116,11 @@ export class Conversation {
     return this.isWindowKnown ? limit : Math.max(limit, 2 * tokensOf(this.list.filter(isFixed)));
   }
 
+  /** Whether most of the list are the user's own words. */
+  get isMostlyAsked(): boolean {
+    return 2 * tokensOf(this.list.filter(({ role }) => role === 'user')) > this.usage.contextUsed;
+  }
+
   /**
    * The service takes less than its model's name promises. `offer` gives the tools of a list that is tight or not. False: no
    * less can be sent.

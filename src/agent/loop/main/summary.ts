@@ -9,7 +9,7 @@ const MAX_SUMMARY_TOKENS = 4000;
 /** A long record takes a model minutes. */
 const LIMIT_MS = 180_000;
 /** The shares of the summarising model's window that the old messages may fill: a service may take less than it promises. */
-const SHARES = [0.7, 0.2];
+const SHARES = [0.7, 0.2, 0.05];
 /** Characters that are left of results, and of what was said, while a record is too long for that. */
 const CUTS = [
   { result: 4000, said: Number.POSITIVE_INFINITY },

@@ -86,11 +86,11 @@ test('a list that the service finds too long is shortened and sent again', async
   expect(JSON.stringify(sent!.body.messages).length).toBeLessThan(JSON.stringify(refused!.body.messages).length * 0.8);
 });
 
-test('what the user has written is never cut: where no model reads so much, they hear why', async () => {
+test('what the user has written is never cut: where no model reads so much, they hear what to do', async () => {
   const asked = '字'.repeat(20_000);
   server.answer({ status: 400, body: { error: { message: 'maximum context length exceeded' } } });
   const before = server.requests.length;
-  expect((await agentRun(server).runtime.run(asked)).error).toContain('上下文太短');
+  expect((await agentRun(server).runtime.run(asked)).error).toContain('存成文件放进工作区');
   for (const { body } of server.requests.slice(before)) expect(JSON.stringify(body.messages)).toContain(asked);
 });
 

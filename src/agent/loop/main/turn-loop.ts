@@ -118,7 +118,7 @@ export class TurnLoop {
           throw error;
         }
         if (!(await conversation.fitRefused((isTight) => registry.getAllAPIFormat(isTight))))
-          throw error.message.startsWith(SHORT_CONTEXT) ? error : new Error(UNSENT);
+          throw conversation.isMostlyAsked || !error.message.startsWith(SHORT_CONTEXT) ? new Error(UNSENT) : error;
         if (error.notice) send({ type: 'notice', message: error.notice });
       }
     }
