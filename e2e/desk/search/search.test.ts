@@ -121,10 +121,11 @@ test('what was searched stands under the empty box; chips and dates narrow', asy
   await page.selectOption('#search-task-status', 'completed');
   await page.click('#search-apply-filter');
   expect(await hits().count()).toBe(0);
-  expect(await page.locator('#search-summary').innerText()).toBe('找到 3 条结果');
+  expect(await page.locator('#search-summary').innerText()).toBe('没有找到相关内容');
   await page.click('#search-clear-filter');
   expect(await hits().count()).toBe(1);
-  await page.keyboard.press('Escape');
+  await page.press('#search-modal-input', 'Enter');
+  await page.waitForSelector('.task-item:has-text("洗出来")');
   expect(await isOpen('search-modal')).toBe(false);
 
   await page.keyboard.press('Control+k');

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html';
 import { dayName } from '../../../base/data/shared/day-names';
-import { byId, setPressed } from '../../../base/dom/page/elements';
+import { byId, onClick, setPressed, setText } from '../../../base/dom/page/elements';
 import { onTyped } from '../../../base/dom/page/fields';
 import { isComposing, onEnter } from '../../../base/dom/page/keys';
 import { LongList } from '../../../base/dom/page/long-list';
@@ -8,15 +8,13 @@ import { modules, publish } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { type HelpEntry, KINDS, type SearchHit } from '../shared/kinds';
-import { RecordSearch, type SearchRecords, splitAtMatches } from '../shared/search';
+import { PORTION, RecordSearch, type SearchRecords, splitAtMatches } from '../shared/search';
 import { bindFilterEvents, filter, showFilter } from './filter-panel';
 import { addToSearchHistory, bindHistory, renderSearchHistory } from './history';
 import { navigateToSearchResult } from './open-hit';
 import { hidePreview, placePreview, showPreview } from './preview';
 
 const TYPING_PAUSE_MS = 300;
-/** As many rows as the tallest window shows. */
-const FIRST_SCREEN = 20;
 
 const search = new RecordSearch();
 const dialog = new Dialog('search-modal', { close: closeSearch, onClosed: stop, holdsText: () => false });
@@ -25,6 +23,9 @@ let rows: LongList<SearchHit>;
 let timer: ReturnType<typeof setTimeout> | undefined;
 let reading = 0;
 let manual: HelpEntry[] | undefined;
+/** The words whose hits are shown, and how many of each kind. */
+let answered = '';
+let most = PORTION;
 
 function helpEntries(): HelpEntry[] {
   const help = modules.helpData;
@@ -50,6 +51,7 @@ export function openSearch(): void {
   stop();
   box.textContent = '';
   filter.kind = 'all';
+  most = PORTION;
   showChips();
   showHistory();
   showRows([], '输入关键词开始搜索');
@@ -90,6 +92,13 @@ function searchNow(): void {
   renderSearchResults(typed());
 }
 
+/** Opens the first hit, once it can have been seen. */
+function takeFirst(): void {
+  const first = dialog.element.querySelector<HTMLElement>('.search-hit');
+  if (first && typed() === answered) first.click();
+  else searchNow();
+}
+
 function choose(query: string): void {
   box.textContent = query;
   box.focus();
@@ -101,23 +110,26 @@ function choose(query: string): void {
 
 const showHistory = (): void => renderSearchHistory(!typed(), choose);
 
-function renderSearchResults(keyword: string): void {
-  const { total, groups } = search.searchAll(records(), keyword, filter);
-  const shown = groups.filter(({ kind }) => filter.kind === 'all' || filter.kind === kind);
+function renderSearchResults(keyword: string, wanted = PORTION): void {
+  answered = keyword;
+  most = wanted;
+  const { total, groups } = search.searchAll(records(), keyword, filter, most);
+  const hits = groups.flatMap(({ items }) => items);
   showFilter();
-  showRows(
-    shown.flatMap(({ items }) => items),
-    total > 0 ? `找到 ${total} 条结果` : '没有找到相关内容',
-  );
+  showRows(hits, total > 0 ? `找到 ${total} 条结果` : '没有找到相关内容', total - hits.length);
+  byId('search-elsewhere')!.hidden = total > 0 || !keyword;
 }
 
-function showRows(hits: readonly SearchHit[], summary: string): void {
+function showRows(hits: readonly SearchHit[], summary: string, left = 0): void {
   hidePreview();
   const line = byId('search-summary')!;
   line.textContent = summary;
   line.classList.toggle('empty', hits.length === 0);
-  byId('search-modal-results')!.scrollTop = 0;
+  if (most === PORTION) byId('search-modal-results')!.scrollTop = 0;
   rows.show(hits);
+  byId('search-elsewhere')!.hidden = true;
+  byId('search-more')!.hidden = left === 0;
+  setText('search-more', `还有 ${left} 条，再看一些`);
 }
 
 const marked = (text: string, keyword: string) =>
@@ -176,9 +188,10 @@ function walk(event: KeyboardEvent): void {
 
 export function registerSearchDialog(): void {
   box = byId('search-modal-input')!;
-  rows = new LongList(byId('search-hits')!, { pageSize: FIRST_SCREEN, key: (hit) => hit, draw: drawHit });
+  rows = new LongList(byId('search-hits')!, { pageSize: PORTION, key: (hit) => hit, draw: drawHit });
   onTyped(box, searchSoon);
-  onEnter(box, searchNow);
+  onEnter(box, takeFirst);
+  onClick('search-more', () => renderSearchResults(answered, most * 5));
   bindChips();
   bindFilterEvents(() => renderSearchResults(typed()));
   bindHistory(showHistory);

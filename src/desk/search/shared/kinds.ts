@@ -61,6 +61,8 @@ interface Kind<T> {
   /** What the keyword is looked for in. */
   texts: (record: T) => unknown[];
   passes?: (record: T, filter: SearchFilterState) => boolean;
+  /** It belongs to a day: a range of days finds it without a word. */
+  isDated?: true;
   /** What comes first, where the stored list doesn't begin with the newest. */
   order?: (a: T, b: T) => number;
   /** With whole texts: what is shown of them depends on the match. The `head` of a row always is. */
@@ -81,6 +83,7 @@ const newestFirst = (a: { createdAt: number }, b: { createdAt: number }): number
 export const KINDS: { readonly [K in KindId]: Kind<Searched[K]> } = {
   diary: {
     title: '日记',
+    isDated: true,
     texts: searchedTexts,
     passes: (diary, filter) => !isPetDiary(diary) && isInRange(diary.date, filter),
     hit({ content, date }) {
@@ -90,6 +93,7 @@ export const KINDS: { readonly [K in KindId]: Kind<Searched[K]> } = {
   },
   task: {
     title: '任务',
+    isDated: true,
     texts: ({ text, dueDate }) => [text, dueDate],
     passes: ({ dueDate, completed, priority }, filter) =>
       isInRange(dueDate, filter) &&
@@ -108,6 +112,7 @@ export const KINDS: { readonly [K in KindId]: Kind<Searched[K]> } = {
   },
   stickynote: {
     title: '便利贴',
+    isDated: true,
     texts: ({ title, content }) => [title, content],
     passes: ({ createdAt }, filter) => isInRange(filter.start || filter.end ? dayOf(createdAt) : null, filter),
     hit: ({ title, content = '', createdAt }) => ({
@@ -118,6 +123,7 @@ export const KINDS: { readonly [K in KindId]: Kind<Searched[K]> } = {
   },
   transaction: {
     title: '账单',
+    isDated: true,
     texts: ({ note, category }) => [note, category],
     passes: ({ date, type }, filter) =>
       isInRange(date, filter) && (filter.kind !== 'transaction' || !filter.financeType || type === filter.financeType),

@@ -54,10 +54,14 @@ test('a word out of the middle of a sentence finds the record; the pet keeps its
   expect(ids(' 爬山 ')).toBe('diary_1 task_2 task_1 txn_1 goal_1 diary');
   expect(ids('2026-03-0')).toBe('diary_1 task_1');
   expect(ids('diary')).toBe('trash_1');
-  expect(find('CHAPTER').total).toBe(20);
+  const { total, groups } = find('CHAPTER');
+  expect([total, groups[0]!.items.length]).toEqual([25, 20]);
   expect([find('  ').total, find('没有').total]).toEqual([0, 0]);
   // Days as the rows write them.
   expect([ids('3月1日'), ids('2026年3月5号'), ids('1月1日')]).toEqual(['diary_1', 'task_1', '']);
+  // Every word counts, in any order and field; without one, the days alone.
+  expect(ids('姜茶 爬山') + ids('爬山 运动') + ids('姜茶 天气')).toBe('diary_1txn_1');
+  expect(ids('', { start: '2026-03-01', end: '2026-03-01' })).toBe('diary_1 sticky_0 txn_1');
   // Two fields are no sentence.
   expect(ids('运动爬山') + ids('爬山运动')).toBe('');
 });
@@ -66,9 +70,9 @@ test.each<[filter: Partial<SearchFilterState>, found: string]>([
   [{ start: '2026-03-02' }, 'task_1 goal_1 diary'],
   [{ end: '2026-03-01' }, 'diary_1 txn_1 goal_1 diary'],
   [{ start: '2026-03-01', end: '2026-02-01' }, 'diary_1 txn_1 goal_1 diary'],
-  [{ kind: 'task', taskStatus: 'active' }, 'diary_1 task_2 txn_1 goal_1 diary'],
-  [{ kind: 'task', taskPriority: 'high' }, 'diary_1 task_1 txn_1 goal_1 diary'],
-  [{ kind: 'transaction', financeType: 'income' }, 'diary_1 task_2 task_1 goal_1 diary'],
+  [{ kind: 'task', taskStatus: 'active' }, 'task_2'],
+  [{ kind: 'task', taskPriority: 'high' }, 'task_1'],
+  [{ kind: 'transaction', financeType: 'income' }, ''],
   // What no chip shows doesn't count.
   [{ taskStatus: 'completed', financeType: 'income' }, 'diary_1 task_2 task_1 txn_1 goal_1 diary'],
 ])('narrowed by %o', (filter, found) => {
@@ -176,7 +180,7 @@ test('imported records are found with what they have', () => {
   } as unknown as SearchRecords;
   const find = (filter: Partial<SearchFilterState>) =>
     new RecordSearch().searchAll(records, '爬山', { ...ALL, ...filter }).groups.flatMap(({ items }) => items);
-  expect(find({ kind: 'task', taskStatus: 'active' })).toMatchObject([
+  expect(find({})).toMatchObject([
     { id: 't' },
     { id: 's', date: '' },
     { text: '爬山 5 2027' },

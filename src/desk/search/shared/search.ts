@@ -3,7 +3,8 @@ import { escapeRegex } from '../../../base/data/shared/text';
 import { type ExcerptSize, excerpt, inOneLine, widthOf } from './excerpt';
 import { KINDS, type KindId, type Searched, type SearchFilterState, type SearchHit } from './kinds';
 
-const MAX_RESULTS_PER_MODULE = 20;
+/** So many rows of each kind come at once: as many as the tallest window shows. */
+export const PORTION = 20;
 /** How many records are read at a stretch: well below a frame. */
 const PIECE = 200;
 
@@ -17,11 +18,13 @@ export type SearchRecords = { readonly [K in KindId]: readonly Searched[K][] };
 interface SearchGroup {
   kind: KindId;
   title: string;
+  /** Of the hits, those that are shown. */
   items: SearchHit[];
+  count: number;
 }
 
 export interface SearchResult {
-  /** Of all kinds, also where one alone is shown. */
+  /** All that is found, of the one kind where that alone is wanted. */
   total: number;
   groups: SearchGroup[];
 }
@@ -43,12 +46,18 @@ export class RecordSearch {
     for (const id of kindIds) yield* this.prepareKind(id, records[id]);
   }
 
-  searchAll(records: SearchRecords, keyword: string, filter: SearchFilterState): SearchResult {
-    const word = inOneLine(keyword).trim().toLowerCase();
-    const groups = word ? kindIds.map((id) => this.searchKind(id, records[id], word, filter)) : [];
+  /** Records that hold every word, in any order; without one, what was written in the days. `most`: rows of each kind. */
+  searchAll(records: SearchRecords, keyword: string, filter: SearchFilterState, most = PORTION): SearchResult {
+    const words = wordsIn(keyword.toLowerCase());
+    const hasDays = Boolean(filter.start || filter.end);
+    const groups = kindIds
+      .filter(
+        (id) => (filter.kind === 'all' || filter.kind === id) && (words.length > 0 || (hasDays && KINDS[id].isDated)),
+      )
+      .map((id) => this.searchKind(id, records[id], words, filter, most));
     return {
-      total: groups.reduce((sum, { items }) => sum + items.length, 0),
-      groups: groups.filter(({ items }) => items.length > 0),
+      total: groups.reduce((sum, { count }) => sum + count, 0),
+      groups: groups.filter(({ count }) => count > 0),
     };
   }
 
@@ -63,36 +72,38 @@ export class RecordSearch {
   private searchKind<K extends KindId>(
     id: K,
     list: readonly Searched[K][],
-    word: string,
+    words: readonly string[],
     filter: SearchFilterState,
+    most: number,
   ): SearchGroup {
     const { title, texts, passes, hit } = KINDS[id];
     const { records, texts: lower } = this.indexOf(id, list);
     // Chinese has no upper case and no blanks: such a word needs nothing to be read ahead.
-    const isPlain = word === word.toUpperCase() && !word.includes(' ');
-    const words = [word, storedPart(word)].filter(Boolean);
+    const isPlain = words.every((word) => word === word.toUpperCase());
+    const wanted = words.map((word) => [word, storedPart(word)].filter(Boolean));
     const holds = (record: Searched[K], index: number): boolean => {
-      if (isPlain)
-        return texts(record).some((text) => typeof text === 'string' && words.some((part) => text.includes(part)));
-      lower[index] ??= textOf(id, record);
-      return lower[index].includes(word);
+      if (!isPlain) lower[index] ??= textOf(id, record);
+      const read = isPlain ? texts(record).filter((text) => typeof text === 'string') : [lower[index]!];
+      return wanted.every((forms) => read.some((text) => forms.some((form) => text.includes(form))));
     };
     const items: SearchHit[] = [];
-    for (let index = 0; index < records.length && items.length < MAX_RESULTS_PER_MODULE; index++) {
+    let count = 0;
+    for (let index = 0; index < records.length; index++) {
       const record = records[index]!;
       if (!holds(record, index) || passes?.(record, filter) === false) continue;
+      if (++count > most) continue;
       const { head = '', text, fullContent, ...more } = hit(record);
       // One that is no text must not hide all others.
       const room = ROOM - title.length - (more.priority ? 3 : 0) - (more.completed ? 5 : 0);
       items.push({
         id: record.id,
         kind: id,
-        text: rowText(head, String(text ?? ''), word, room),
-        fullContent: excerpt(String(fullContent ?? ''), word, PREVIEW),
+        text: rowText(head, String(text ?? ''), words, room),
+        fullContent: excerpt(String(fullContent ?? ''), seenWord(String(fullContent ?? ''), words), PREVIEW),
         ...more,
       });
     }
-    return { kind: id, title, items };
+    return { kind: id, title, items, count };
   }
 
   private indexOf<K extends KindId>(id: K, list: readonly Searched[K][]): ListIndex<Searched[K]> {
@@ -105,9 +116,17 @@ export class RecordSearch {
   }
 }
 
-function rowText(head: string, text: string, word: string, room: number): string {
+const wordsIn = (query: string): string[] => query.split(/\s+/).filter(Boolean);
+
+/** What an excerpt has to show: all words as they were typed, or the first that the text holds. */
+function seenWord(text: string, words: readonly string[]): string {
+  const lower = inOneLine(text).toLowerCase();
+  return [words.join(' '), ...words].find((word) => lower.includes(word)) ?? '';
+}
+
+function rowText(head: string, text: string, words: readonly string[], room: number): string {
   const taken = widthOf(head);
-  const rest = excerpt(text, word, {
+  const rest = excerpt(text, seenWord(text, words), {
     length: 100,
     before: Math.max(4, Math.floor(14 - taken)),
     seen: Math.floor(room - taken),
@@ -125,7 +144,8 @@ const textOf = <K extends KindId>(id: K, record: Searched[K]): string =>
 
 /** The text cut at every match: at odd places stand the matches, as the text writes them. */
 export function splitAtMatches(text: string, keyword: string): string[] {
-  const word = inOneLine(keyword).trim();
-  if (!word) return [text];
-  return text.split(new RegExp(`(${escapeRegex(word)})`, 'gi'));
+  const words = wordsIn(keyword);
+  if (words.length === 0) return [text];
+  const forms = [words.join(' '), ...words].map(escapeRegex);
+  return text.split(new RegExp(`(${forms.join('|')})`, 'gi'));
 }
