@@ -18,6 +18,12 @@ test.each([
 test('JSON is laid out as it stands', () => {
   const value = { a: [], b: {}, 'c,{"': [1, { d: 'x: [1,\n' }, null, true], e: -1.5 };
   expect(layOutJson(JSON.stringify(value))).toBe(JSON.stringify(value, null, 2));
+  expect(layOutJson(String.raw`["\u767d\ud83d\ude00\u0022", "\\u767d\n\u200b\ud83d"]`)).toBe(
+    String.raw`[
+  "白😀\"",
+  "\\u767d\n\u200b\ud83d"
+]`,
+  );
   expect(layOutJson(' {"2":1.10 ,"1" : 1234567890123456789}\n')).toBe('{\n  "2": 1.10,\n  "1": 1234567890123456789\n}');
 });
 

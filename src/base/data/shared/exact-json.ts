@@ -47,6 +47,15 @@ export function quoteLongNumbers(json: string): string {
   return pieces.length > 0 ? pieces.join('') + json.slice(written) : json;
 }
 
+const ESCAPES = /(?:\\u[\da-f]{4})+|\\./gi;
+const VISIBLE = /^[\p{L}\p{M}\p{N}\p{P}\p{S} ]+$/u;
+/** Some services write 白 as "\\u767d". What nobody would see stays as it is. */
+const withLetters = (text: string): string =>
+  text.replace(ESCAPES, (escapes) => {
+    const letters: string = escapes.length > 2 ? JSON.parse(`"${escapes}"`) : '';
+    return VISIBLE.test(letters) ? JSON.stringify(letters).slice(1, -1) : escapes;
+  });
+
 /** Whole JSON in indented lines, as `JSON.stringify` lays it out, with all that it says as it stands. */
 export function layOutJson(json: string): string {
   const pieces: string[] = [];
@@ -57,7 +66,7 @@ export function layOutJson(json: string): string {
     if (isEnd) depth--;
     const beginsLine = before === '{' || before === '[' ? !isEnd : isEnd || before === ',';
     if (beginsLine) pieces.push('\n', '  '.repeat(depth));
-    pieces.push(token === ':' ? ': ' : token);
+    pieces.push(token === ':' ? ': ' : withLetters(token));
     if (token === '{' || token === '[') depth++;
     before = token;
   }

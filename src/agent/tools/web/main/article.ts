@@ -41,7 +41,7 @@ export function findArticle(tree: PageTree, isTextAlone = false): Article | null
   const all = { ...rest.amountsOf(page) };
   const found = findStart(blocks, rest);
   const start = isTextAlone ? found : withHeadline(found, blocks, rest);
-  const way = new Way(rest, isTextAlone);
+  const way = new Way(rest, isTextAlone, isTextAlone || tree.isArticle);
   const heart = way.goInward(start);
   const { plain, linked } = rest.amountsOf(heart);
   // A few words beside hundreds of links are the foot of a page, unless it tells itself that they are news.
@@ -204,6 +204,8 @@ class Way {
   constructor(
     private readonly rest: Remainder,
     private readonly isTextAlone: boolean,
+    /** Numbers beside news are those of its readers and of other news. */
+    private readonly isNews: boolean,
   ) {}
 
   /** Leaves out what stands beside the way, and gives its end: a list is read whole. */
@@ -256,6 +258,7 @@ class Way {
     if (plain <= linked * (this.isManual ? 1 : 3) || holds(block, /^h1$/)) return false;
     if (holds(block, /^(h[2-6]|pre|table)$/)) return !isFoot(block);
     if (this.isManual && !isFoot(block)) return true;
+    if (!this.isNews && FIGURE.test(blockText(block))) return !isFoot(block);
     return saysSomething(block) || (!this.isTextAlone && plain <= LINE && DATE.test(blockText(block)));
   }
 }

@@ -14,7 +14,7 @@ function grouped<Key>(blocks: readonly Block[], keyOf: (block: Block) => Key): M
 /** Buttons, forms and hidden parts that belong to what a page says: choices, questions with their answers, and posts. */
 export function findReadControls(blocks: readonly Block[]): ReadonlySet<Block> {
   const buttons = blocks.filter((block) => block.tag === 'button' && holdsWords(block));
-  const rows = [...grouped(buttons, ({ parent }) => parent).values()];
+  const rows = [...grouped(buttons, rowOf).values()];
   // The sizes of a shirt stand side by side, questions each above its answer.
   const choices = rows.flatMap((row) => (row.length > 1 ? row : []));
   const single = rows.flatMap((row) => (row.length > 1 ? [] : row));
@@ -27,6 +27,14 @@ export function findReadControls(blocks: readonly Block[]): ReadonlySet<Block> {
     kindOf,
   ).values();
   return new Set([...choices, ...questions, ...hiddenAnswers(blocks), ...[...forms].flatMap(postsIn)]);
+}
+
+/** What holds a button and those beside it, which may each stand in a box of their own. */
+function rowOf(button: Block): Block | null {
+  const size = (block: Block): number => block.plain + block.linked;
+  let row = button.parent;
+  while (row?.parent && size(row) === size(button)) row = row.parent;
+  return row;
 }
 
 /** What opens at a press on the line above it, as each of its kind does, or in the place of one like it. */

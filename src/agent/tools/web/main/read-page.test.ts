@@ -282,6 +282,7 @@ test.each<[name: string, html: string, expected: string]>([
     '年满 16 岁。\n两寸照片。',
   ],
   ['variants', '<div>尺码：<button>S</button><button>M</button></div>', '尺码： S M'],
+  ['variants in boxes of their own', '<ul><li><button>白色</button><li><button>蓝色</button></ul>', '- 白色\n- 蓝色'],
   [
     'posts that each stand in a form',
     ['桥修好了，去看吧。', '同意', '明天去']
@@ -313,6 +314,12 @@ test.each([
     expect(read(page)).toContain(expected);
     expect(read(`${page}<div class="sidebar"><a href="/2">第 2 篇</a></div>`)).not.toContain('第 2 篇');
   }
+});
+
+test('short facts stand beside a description, but not beside news', () => {
+  const page = `<div><h1>湖畔小筑</h1><div>4.8 分</div><div>¥398 起</div><div><p>${LONG}</p></div><div>退房 12:00</div></div>`;
+  expect(read(page)).toBe(`## 湖畔小筑\n\n4.8 分\n¥398 起\n\n${LONG}\n\n退房 12:00`);
+  expect(read(`<meta property="og:type" content="article">${page}`)).toBe(`## 湖畔小筑\n\n${LONG}`);
 });
 
 test('a manual keeps its short description, however much of it is a link', () => {
