@@ -2,6 +2,7 @@ import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { createServer, type ServerResponse } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { getConfig, initSecurity } from '../../../../src/agent/security/main/security';
 import { BrowserManager } from '../../../../src/agent/tools/browser/main/browser-manager';
@@ -68,12 +69,14 @@ test('it searches on a site, follows a result into a new tab, fills in a form, s
   expect([await address(), await task().address()]).toEqual(['http://tea.example/', '']);
   // The button has the same word, and stands first.
   const found = await act('type', { text: '搜索', input: '盖碗', pressEnter: 'true' });
-  expect(found).toMatchObject({ message: '已输入并回车', title: '结果', text: '青瓷盖碗' });
+  expect(found).toMatchObject({ message: '已输入并回车', title: '结果', text: '[e3]青瓷盖碗' });
   expect(decodeURIComponent(found.url)).toBe('http://tea.example/find?q=盖碗');
   expect(await act('click', { text: '青瓷盖碗' })).toMatchObject({ success: true, title: '订购' });
   await act('type', { text: '姓名', input: '小满' });
   // What stands in fields is seen, too.
-  expect((await act('select', { text: '颜色', value: 'g' })).text).toMatch(/【表单里】[\s\S]*小满/);
+  expect((await act('select', { text: '颜色', value: 'g' })).text).toContain(
+    '姓名 [e4 输入框＝小满] 颜色 [e5 下拉框＝青；可选 白]',
+  );
   await act('click', { text: '包装成礼物' });
   expect(await act('click', { text: '下单' })).toMatchObject({ text: '收到 name=小满&color=g&gift=on' });
   const picture = await act('screenshot');
@@ -116,7 +119,27 @@ test('two running tasks never share a page; the first one leaves its page to the
   expect(await first.act('state')).toMatchObject({ title: '茶店' });
   second.end();
   first.end();
-  expect(await task().act('state')).toMatchObject({ title: '茶店' });
+  const next = task();
+  expect(await next.act('state')).toMatchObject({ title: '茶店' });
+  next.end();
+});
+
+test('between tasks nothing runs in the page, and the next one finds it as it was', async () => {
+  web.pages['tea.example/busy'] = `<script>ticks = 0; ofWorker = 0; setInterval(() => ticks++, 20);
+new Worker(URL.createObjectURL(new Blob(['let n = 0; setInterval(() => postMessage(++n), 20)']))).onmessage = (event) => (ofWorker = event.data);
+</script><label>备注 <input></label>`;
+  const [first, next] = [task(), task()];
+  const ticks = async ({ act }: typeof first): Promise<number[]> =>
+    act('evaluate', { expression: '[ticks, ofWorker]' }).then(({ value, error }) => JSON.parse(value ?? error));
+  await first.act('navigate', { url: 'http://tea.example/busy' });
+  await first.act('type', { text: '备注', input: '写了一半' });
+  const before = await ticks(first);
+  first.end();
+  await pause(3000);
+  const after = await ticks(next);
+  expect(after.map((count, at) => count - before[at]!).every((more) => more > 0 && more < 100)).toBe(true);
+  expect((await next.act('state')).text).toContain('写了一半');
+  next.end();
 });
 
 test('what an open page asks for never reaches this computer', async () => {

@@ -126,11 +126,6 @@ test.concurrent.each<[string, string, string]>([
     '登录',
   ],
   [
-    'a dialog that leaves others free',
-    '<p><button>登录</button></p><div role="dialog" aria-modal="true"><button hit>登录</button></div>',
-    '登录',
-  ],
-  [
     'a card whose link lies over its words',
     '<div style="position: relative"><h3>登录</h3><a href="#" hit style="position: absolute; inset: 0"></a></div>',
     '登录',
@@ -150,10 +145,7 @@ host.attachShadow({ mode: 'open' }).innerHTML = '<style>p { color: red }</style>
   const { act, end } = await visit(
     `<script>function hit() { document.title = '对了' }</script>${html.replace(' hit', ' onclick="hit()"')}`,
   );
-  expect(await act('click', { text })).toMatchObject({
-    title: '对了',
-    text: expect.stringMatching(/登 ?录|下一页|更多/),
-  });
+  expect(await act('click', { text })).toMatchObject({ title: '对了' });
   end();
 });
 
@@ -168,7 +160,7 @@ test.each<[string, string, string]>([
   end();
   await Promise.all([clicked, new Promise((done) => setTimeout(done, 3000))]);
   const next = browserTask(manager);
-  expect(await next.act('state')).toMatchObject({ title: '', text: '提交' });
+  expect(await next.act('state')).toMatchObject({ title: '', text: expect.stringContaining('提交') });
   next.end();
 });
 
@@ -235,165 +227,90 @@ test.concurrent('a field that took nothing isn’t told as filled in', async () 
   expect(await type('日期', '2027-01-05')).toContain('输入框没有收下这些内容');
   expect(await type('数量', '两包')).toContain('输入框没有收下这些内容');
   expect(await type('入住', '2026/3/9')).toContain('日期写成 2026-03-05');
-  expect((await act('state')).text).toContain('入住：2026-03-08');
+  expect((await act('state')).text).toMatch(/入住 \[e\d+ 输入框＝2026-03-08\]/);
   expect(await type('电话', '1380013')).toBe('已输入。输入框里现在是「138 0013」');
   expect(await type('口令', '123456')).toBe('已输入。输入框里现在只有 4 个字符');
-  expect(await type('密码', '123456')).toBe('已输入');
+  const [, field] = /\[(e\d+) 输入框＝密码\]/.exec((await act('state')).text)!;
+  expect((await act('type', { selector: `ref=${field}`, input: '123456' })).message).toBe('已输入');
   expect((await act('evaluate', { expression: 'secret.value' })).value).toBe('123456');
   expect(await type('正文', '第一段\n第二句')).toBe('已输入');
   end();
 }, 60_000);
 
-test.concurrent.each<[string, string, Record<string, string>]>([
-  [
-    'in the element that bears its name',
-    '<p>密码：<input type="password" id="a"></p><p>昵称：<input id="b"></p>',
-    { 密码: 'a', 昵称: 'b' },
-  ],
-  [
-    'behind a mark, an icon and a remark',
-    '<div>收货人 <b>*</b> <i>person</i> <input id="a"></div><div>手机号 <span>（11 位）</span> <input id="b"></div>',
-    { 收货人: 'a', 手机号: 'b' },
-  ],
-  ['before its name', '<p><input id="a"> 昵称</p><p><input id="b"> 邮箱</p>', { 昵称: 'a', 邮箱: 'b' }],
-  [
-    'before its name in one line',
-    '<input id="a"> 昵称 <input id="b"> 邮箱 <button>注册</button>',
-    { 昵称: 'a', 邮箱: 'b' },
-  ],
-  ['before its unit', '生日 <input> 年 <input id="a"> 月 <input id="b"> 日', { 月: 'a', 日: 'b' }],
-  [
-    'in the next row',
-    `<table><tr><th>姓 名<th>电话<th>操作</tr><tr><td><input id="a"><td><input id="b"><td>删除</tr></table>`,
-    { 姓名: 'a', 电话: 'b' },
-  ],
-  [
-    'beside a value that is only shown',
-    '<table><tr><td>姓名<td>林晓<td>电话<td><input id="a"></tr></table>',
-    { 电话: 'a', 姓名: '' },
-  ],
-  [
-    'under its name, which is drawn over it',
-    '<div style="position: relative"><input id="a" style="padding: 9px"><span style="position: absolute; left: 9px">账号</span></div><input id="b">',
-    { 账号: 'a' },
-  ],
-  [
-    'in a component and a frame',
-    `<div>标题 <x-field></x-field></div><div>正文 <iframe srcdoc="<body contenteditable>"></iframe></div>
-<script>customElements.define('x-field', class extends HTMLElement {
-  constructor() { super().attachShadow({ mode: 'open' }).innerHTML = '<input id="a">'; }
-})</script>`,
-    { 标题: 'a', 正文: 'body' },
-  ],
-  [
-    'for a search, whatever it advertises',
-    '<p><input id="a" placeholder="羽绒服五折"><button>搜索</button></p><p>邮箱 <input id="b"></p>',
-    { 搜索: 'a', 邮箱: 'b' },
-  ],
-  [
-    'by words that its style draws',
-    '<style>p::before { content: attr(data-hint) }</style><input><div contenteditable id="a"><p data-hint="说点什么"></p></div>',
-    { 说点什么: 'a' },
-  ],
-])('what is typed goes into the field that a person would take: %s', async (_name, html, fields) => {
-  const { act, end } = await visit(`<body>${html}`, hasty);
-  for (const [text, id] of Object.entries(fields)) {
-    expect(await act('type', { text, input: `${text}的内容` })).toMatchObject({ success: id !== '' });
-    if (id === 'body') expect((await act('state')).text).toContain(`${text}的内容`);
-    else if (id) {
-      const content = `(({ value, innerText }) => value ?? innerText.trim())((document.querySelector('x-field')?.shadowRoot ?? document).getElementById('${id}'))`;
-      expect(await act('evaluate', { expression: content })).toMatchObject({ value: `${text}的内容` });
-    }
-  }
+test.concurrent('fields and buttons are named where they stand, and nothing is guessed', async () => {
+  const page = `<table><tr><td>寄件人电话：<td><input id="a"><td>收件人电话：<td><input id="b"></tr>
+<tr><th>品名<th>单价</tr></table><p>城 市 <select id="city"><option>北京<option>杭州</select></p>
+<a href="/">登录</a><form action="/form">口令 <input type="password" value="abc123"><button>登录 / 注册</button></form>`;
+  const { act, end } = await visit(page);
+  const { text } = await act('state');
+  expect(text).toContain('城 市 [e3 下拉框＝北京；可选 杭州]');
+  expect(text).toMatch(/口令 \[e\d+ 密码框＝已填\] \[e\d+ 按钮\]登录 \/ 注册/);
+  const refused = await act('type', { text: '电话', input: '13800138000' });
+  expect(refused.error).toContain('寄件人电话：	[e1 输入框]	收件人电话：	[e2 输入框]');
+  const typed = await act('type', { selector: 'ref=e2', input: '[二楼]' });
+  expect(typed.text).toContain('收件人电话：	[e2 输入框＝「[二楼]」]');
+  expect((await act('select', { text: '城市', value: '南京' })).error).toContain('[e3 下拉框＝北京');
+  expect((await act('select', { selector: 'ref=e3', value: '南京' })).error).toContain('里面有：北京、杭州');
+  expect((await act('select', { selector: 'ref=e3', value: '杭州' })).text).toContain('[e3 下拉框＝杭州；可选 北京]');
+  const { error } = await act('click', { text: '登录' });
+  const [, button] = /\[(e\d+) 按钮\]登录/.exec(error!)!;
+  expect(error).toMatch(/\[e\d+\]登录\n/);
+  expect(await act('click', { selector: `ref=${button}` })).toMatchObject({ title: '表单' });
   end();
 });
 
-test.concurrent('of two fields that are as likely both are named, each with a selector that leads to it', async () => {
-  const page = `<fieldset><legend>寄件人</legend>电话 <input></fieldset>
-<fieldset><legend>收件人</legend>电话 <input></fieldset><p>城 市 <select id="city"><option>北京<option>杭州</select></p>`;
-  const { act, end } = await visit(page, hasty);
-  const { success, error } = await act('type', { text: '电话', input: '13800138000' });
-  const [, selector] = /；([^；]+)（在「寄件人 电话 收件人 电话」后面）/.exec(error!)!;
-  expect(success).toBe(false);
-  expect(await act('type', { selector, input: '13800138000' })).toMatchObject({ success: true });
-  expect(await act('select', { text: '城市', value: '杭州' })).toMatchObject({ success: true });
-  expect((await act('select', { text: '城市', value: '南京' })).error).toContain('里面有：北京、杭州');
-  const expression = `[...document.querySelectorAll('input, select')].map(({ value }) => value)`;
-  expect(await act('evaluate', { expression })).toMatchObject({ value: '["","13800138000","杭州"]' });
+test.concurrent('a mark of an earlier page is refused, with those of the present one', async () => {
+  const { act, end } = await visit('<a href="/">首页</a>');
+  const [, old] = /\[(e\d+)\]首页/.exec((await act('state')).text)!;
+  await act('navigate', { url: 'http://tea.example/form' });
+  const { success, error } = await act('click', { selector: `ref=${old}` });
+  expect([success, error]).toEqual([
+    false,
+    expect.stringMatching(/^点击失败：e\d+ 已经不在页面上了.*\n备注 \[e\d+ 输入框\]/),
+  ]);
   end();
 });
 
-test.concurrent('of several buttons alike none is pressed before it is clear which one is meant', async () => {
-  const goods = ['龙井', '普洱'].map(
-    (tea) => `<li>${tea} <button onclick="document.title = '${tea}'">购买</button></li>`,
+test.concurrent('an action tells what it changed, not the whole page again', async () => {
+  const tea = Array.from(
+    { length: 50 },
+    (_, at) => `<li>第 ${at} 种茶 <button onclick="this.parentNode.remove()">删除</button>`,
   );
   const { act, end } = await visit(
-    `<form><input placeholder="搜索商品"><button>搜索</button></form><ul>${goods.join('')}</ul>`,
+    `<ul>${tea.join('')}</ul><button onclick="list.append('新的一行')">添加</button><p id="list">`,
   );
-  await act('type', { text: '搜索商品', input: '茶' });
-  const { success, error } = await act('click', { text: '购买' });
-  const [, selector] = /；([^；（]+)（「购买」，在「[^」]*普洱」后面）/.exec(error!)!;
-  expect([success, (await act('state')).title]).toEqual([false, '']);
-  expect(await act('click', { selector })).toMatchObject({ title: '普洱' });
-  expect(await act('click', { selector: 'li:first-child', text: '购买' })).toMatchObject({ title: '龙井' });
+  expect((await act('click', { text: '添加' })).text).toBe(
+    '（只列出变了的地方，其余和之前一样）\n…\n[e51 按钮]添加\n新的一行',
+  );
+  expect((await act('click', { selector: 'ref=e8' })).text).toMatch(
+    /第 6 种茶.*\n（不见了：第 7 种茶 删除）\n第 8 种茶.*$/,
+  );
   end();
 });
 
-test.concurrent.each<[string, string, string]>([
-  ['behind it', '<p>兴趣：<input type="checkbox"> 阅读 <input type="checkbox" id="a"> 音乐</p>', '音乐'],
+test.concurrent.each<[string, string, RegExp]>([
+  ['bare', '兴趣：<input type="checkbox"> 阅读 <input type="checkbox" id="a"> 音乐', /\[(e\d+) 勾选框(＝✓)?\] 音乐/],
   [
-    'behind it, with a link',
-    '<p><span><input type="checkbox" id="a"></span> 我已阅读并同意<a href="/">《条款》</a></p>',
-    '我已阅读并同意',
-  ],
-  [
-    'before a switch that its label draws',
+    'drawn by its label',
     `<style>input { opacity: 0; width: 0; height: 0 } i { display: inline-block; width: 40px; height: 20px }</style>
-<p>短信 <label><input type="checkbox"><i></i></label></p><p>邮件 <label><input type="checkbox" id="a"><i></i></label></p>`,
-    '邮件',
+短信 <label><input type="checkbox"><i></i></label> 邮件 <label><input type="checkbox" id="a"><i></i></label>`,
+    /邮件 \[(e\d+) 勾选框(＝✓)?\]/,
   ],
-])('a click on the words of a tick sets it, and tells so: %s', async (_name, html, text) => {
+  [
+    'drawn behind it',
+    `<input type="checkbox" id="a" hidden><span style="cursor: pointer" onclick="a.checked = !a.checked">写作</span>`,
+    /\[(e\d+) 勾选框(＝✓)?\]写作/,
+  ],
+])('a tick tells whether it is set: %s', async (_name, html, mark) => {
   const { act, end } = await visit(html);
-  const expression = `[...document.querySelectorAll(':checked')].map(({ id }) => id).join()`;
-  expect((await act('click', { text })).message).toBe('已点击。它现在是选中的');
-  expect(await act('evaluate', { expression })).toMatchObject({ value: 'a' });
-  expect((await act('click', { text })).message).toBe('已点击。它现在没有选中');
+  const [, tick, before] = mark.exec((await act('state')).text)!;
+  const [, , after] = mark.exec((await act('click', { selector: `ref=${tick}` })).text)!;
+  expect([before, after]).toEqual([undefined, '＝✓']);
+  expect(await act('evaluate', { expression: 'a.checked' })).toMatchObject({ value: 'true' });
   end();
 });
 
 const says = (word: string) => `onclick="document.title = '${word}'; return false"`;
-test.concurrent.each<[string, string, string, string]>([
-  [
-    'a link in the header',
-    '<a href="/" hit>登录</a><form>账号 <input><button right>登录</button></form>',
-    '账号',
-    '登录',
-  ],
-  [
-    'a link, while its own button bears more words',
-    '<a href="/" hit>登录</a><div>账号 <input><button right>登录 / 注册</button></div>',
-    '账号',
-    '登录',
-  ],
-  [
-    'a tab above the field',
-    '<form><a href="/" hit>登录</a> <a href="/">注册</a><p>账号 <input></p><p right style="cursor: pointer">登录</p></form>',
-    '账号',
-    '登录',
-  ],
-  [
-    'another form',
-    '<form>甲 <input><button hit>提交</button></form><form>乙 <input><button right>提交</button></form>',
-    '乙',
-    '提交',
-  ],
-])('after a form is filled in, a click stays with it: not %s', async (_name, html, field, button) => {
-  const { act, end } = await visit(html.replace(' hit', ` ${says('错了')}`).replace(' right', ` ${says('对了')}`));
-  await act('type', { text: field, input: '小满' });
-  expect(await act('click', { text: button })).toMatchObject({ title: '对了' });
-  end();
-});
-
 test.concurrent.each<[string, string]>([
   ['a link', '<a href="weixin://dl">打开</a>'],
   ['a script', `<button onclick="location = 'weixin://dl'">打开</button>`],
@@ -479,7 +396,7 @@ test.concurrent.each<[string, string, object]>([
   [
     'sends a form that the browser finds wrong',
     '<form>邮箱 <input type="email" required><button>继续</button></form>',
-    { success: true, message: expect.stringMatching(/有一栏没有通过检查：input（在「邮箱」后面）：./) },
+    { success: true, message: expect.stringMatching(/有一栏没有通过检查：\[e\d+\]：./) },
   ],
   [
     'is hidden in a menu',

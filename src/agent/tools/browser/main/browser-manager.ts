@@ -6,7 +6,8 @@ import { type GuardProxy, startGuardProxy } from '../../../../base/net/main/guar
 import { findBrowsers } from '../../../../shell/host/main/chromium/browser';
 import { getRulesSnapshot } from '../../../security/main/security';
 import { DrivenPage } from './driven-page';
-import { STUCK } from './front-tab';
+import { type FrontTab, STUCK } from './front-tab';
+import { holdStill } from './hold-still';
 import { STAY_INSIDE } from './page-scripts';
 import { newProfile, removeProfile } from './profile';
 import { TabWatch } from './tab-watch';
@@ -36,6 +37,8 @@ export class BrowserManager {
   private lastActivity = 0;
   /** Of the task that uses the lasting page. */
   private user: AbortSignal | undefined;
+  /** Lets the lasting page go on, which stands still between tasks. */
+  private goOn: Promise<() => Promise<void>> | null = null;
   private readonly ownPages = new Map<AbortSignal, Promise<DrivenPage>>();
 
   constructor(
@@ -57,7 +60,7 @@ export class BrowserManager {
     const own = task && (await this.ownPages.get(task));
     const isTaken = this.user !== undefined && this.user !== task && !this.user.aborted;
     const isOwn = task !== undefined && (own !== undefined || isTaken);
-    if (!isOwn) this.user = task;
+    if (!isOwn) await this.take(task);
     const page = isOwn ? own : running.page;
     const wasOpen = page?.tab.isClosed === false;
     if (wasOpen && (await page.tab.isAlive())) return page;
@@ -67,11 +70,29 @@ export class BrowserManager {
     return next;
   }
 
+  /** Gives the lasting page to a task, until that ends. */
+  private async take(task?: AbortSignal): Promise<void> {
+    const { user, goOn } = this;
+    this.user = task;
+    this.goOn = null;
+    await (await goOn)?.();
+    if (!task || task === user) return;
+    const end = (): void => {
+      if (this.user !== task || !this.running) return;
+      this.goOn = hold(this.running.page.tab);
+    };
+    task.addEventListener('abort', end, { once: true });
+  }
+
+  /** The page that a task would go on with. */
+  async openPage(task: AbortSignal): Promise<DrivenPage | undefined> {
+    const own = await this.ownPages.get(task)?.catch(() => undefined);
+    return own ?? (this.user === task || !this.user || this.user.aborted ? this.running?.page : undefined);
+  }
+
   /** What a task's page shows; "" while it has none. */
   async addressFor(task: AbortSignal): Promise<string> {
-    const own = await this.ownPages.get(task)?.catch(() => undefined);
-    const page = own ?? (this.user === task || !this.user || this.user.aborted ? this.running?.page : undefined);
-    return page?.tab.page.url() ?? '';
+    return (await this.openPage(task))?.tab.page.url() ?? '';
   }
 
   private async newPage({ context, tabs }: Running): Promise<DrivenPage> {
@@ -134,6 +155,7 @@ export class BrowserManager {
     this.starting = null;
     this.running = null;
     this.user = undefined;
+    this.goOn = null;
     this.ownPages.clear();
     const old = await starting?.catch(() => null);
     if (!old) return;
@@ -155,6 +177,18 @@ export class BrowserManager {
 
   async reapIdle(now = Date.now()): Promise<void> {
     if (this.running && now - this.lastActivity > IDLE_TIMEOUT_MS) await this.close();
+  }
+}
+
+/** Once its last action is over. A page that can't be stopped is closed. */
+async function hold(tab: FrontTab): Promise<() => Promise<void>> {
+  await tab.acting.catch(() => {});
+  try {
+    const release = await tab.inTime(holdStill(tab.page));
+    return () => release().catch(() => {}); // it may be closed by then
+  } catch {
+    tab.giveUp();
+    return async () => {};
   }
 }
 

@@ -10,11 +10,16 @@ import type { DrivenPage } from './driven-page';
 import { pageExpression } from './page-expression';
 import { validateNavigateUrl } from './url-guard';
 
-const DESCRIPTION = `真实的无头浏览器：打开网页、点击链接、填写输入框、滚动、截图，读到的是页面脚本运行之后的内容，也能真正操作网站。
-用法：先 navigate 打开网址，会返回页面文字；再用 click 按可见文字（或 CSS 选择器）点击；搜索时用 type 并带上 pressEnter。每一步都会返回最新的页面文字，需要留图时最后 screenshot。
-和 web_fetch 的区别：web_fetch 只读静态内容，不能交互；这里是完整的浏览器。
-安全限制：银行、支付、登录、邮箱和管理后台类网站不能打开；evaluate 每次都要用户确认。
-适用：用户让你打开某个网站看看、在网站里搜索并打开结果，或页面要点击之后才显示内容。浏览器不可用时改用 web_fetch 或 web_search。`;
+const DESCRIPTION = `真实的浏览器（在后台运行，没有窗口）：打开网页、点击、填表、滚动、截图，读到的是脚本运行之后的页面。一次调用做一步。
+先 {"action":"navigate","url":"https://…"}，结果里是整页文字，能操作的东西带着标记：
+  姓名 [e5 输入框]  证件 [e6 下拉框＝身份证；可选 护照/军官证]  城市 [e7 点选框]请选择  [e8 勾选框] 同意  [e9 按钮]提交  [e10]首页
+再按标记操作，selector 写 ref= 加编号：
+  {"action":"type","selector":"ref=e5","input":"小满"}
+  {"action":"select","selector":"ref=e6","value":"护照"}
+  {"action":"click","selector":"ref=e9"}
+标记里＝后面是现在的内容，✓ 是已选中；只有编号的（[e10]）是链接或别的能点的文字。点选框、页面自己画的日历要先 click 点开，再点出现的选项。
+每一步之后只列出变了的地方，没列出的标记照旧能用；要重看整页用 state。页面换了就用新标记。
+打不开的：本机和局域网的地址（localhost、127.0.0.1、192.168.…，本机网页用 bash 的 curl 看），银行、支付、登录、邮箱和管理后台类网站。只要读静态文章，用 web_fetch 更快。`;
 
 const ACTIONS = [
   'navigate',
@@ -40,23 +45,26 @@ export const BrowserTool = toolClass((manager: BrowserManager = browserManager) 
     properties: {
       action: { type: 'string', enum: ACTIONS, description: '要做的操作' },
       url: text('navigate 必填：http 或 https 网址'),
-      text: text('click、type、select 的目标：页面上可见的文字（优先）、输入框的占位文字或标签'),
-      selector: text('按文字找不到时用 CSS 选择器定位，如 #search、button.submit'),
+      text: text('没有标记时，用可见的文字、占位文字或标签说明目标'),
+      selector: text('click、type、select 的目标：标记，如 ref=e12；也可以是 CSS 选择器'),
       input: text('type 必填：要输入的文字'),
       pressEnter: { type: 'boolean', description: '输入后按回车（用于搜索）' },
       direction: { type: 'string', enum: ['down', 'up', 'left', 'right'], description: '滚动方向，默认 down' },
-      amount: { type: 'integer', description: '滚动几格，每格约 450 像素，默认 2' },
-      value: text('select 必填：要选中的 option 值'),
+      amount: { type: 'integer', description: '滚动几格，每格约半屏，默认 2' },
+      value: text('select 必填：要选的那一项'),
       key: text('press_key 必填：键名，如 Enter、Escape、Tab、ArrowDown、ArrowUp'),
       acceptDialog: {
         type: 'boolean',
-        description: '可选：页面接着弹出确认框时点「确定」。不带就点「取消」，弹出的文字会写在结果里',
+        description: '页面弹出确认框时点「确定」；不带就点「取消」。弹出的文字会写在结果里',
       },
-      expression: text('evaluate 必填：要在页面里执行的 JavaScript 表达式'),
+      expression: text('evaluate 必填：要在页面里执行的 JavaScript 表达式，每次都要用户确认'),
     },
     required: ['action'],
   },
   receiver: ({ abortSignal }) => manager.addressFor(abortSignal),
+  async targetName(args, { abortSignal }) {
+    return (await manager.openPage(abortSignal))?.wordsOf(args) ?? '';
+  },
   async check(args) {
     // Whether an address may be opened is asked of the network, which waits for the user's yes.
     const isAddress = args.action === 'navigate' && trimmed(args.url);
@@ -79,7 +87,9 @@ export const BrowserTool = toolClass((manager: BrowserManager = browserManager) 
       page.tab.task = context.abortSignal;
       page.tab.workDir = context.workDir;
       page.tab.acceptsDialogs = args.acceptDialog === true;
-      const { message, data } = await act(action, page, args, context, manager);
+      const acting = act(action, page, args, context, manager);
+      page.tab.acting = acting;
+      const { message, data } = await acting;
       return { success: true, message: withNotes(message, page), data };
     } catch (error) {
       return failure(withNotes(errorMessage(error), page));
@@ -166,5 +176,8 @@ async function saveScreenshot(page: DrivenPage, workDir: string): Promise<{ mess
     throw new Error(`保存截图失败：${errorMessage(error)}`);
   }
   const size = (picture.length / 1024).toFixed(1);
-  return { message: `已截图保存：${path}（${size}KB）`, data: { path, sizeBytes: picture.length } };
+  return {
+    message: `已截图保存：${path}（${size}KB）`,
+    data: { path, sizeBytes: picture.length, url: page.tab.page.url() },
+  };
 }

@@ -1,5 +1,5 @@
 import { constants } from 'node:fs';
-import { copyFile, mkdir, stat } from 'node:fs/promises';
+import { copyFile, mkdir, stat, writeFile } from 'node:fs/promises';
 import { basename, join, parse } from 'node:path';
 import type { Download } from 'playwright-core';
 import { errorMessage } from '../../../../base/data/shared/objects';
@@ -11,6 +11,8 @@ export async function browserFolder(workDir: string): Promise<string> {
   const folder = ownFolder(workDir, 'browser');
   if (!folder) throw new Error('工作区的 .lorwen/browser 是一个指向别处的链接');
   await mkdir(folder, { recursive: true });
+  // What a project's own repository has no use for.
+  await writeFile(join(folder, '.gitignore'), '*\n', { flag: 'wx' }).catch(() => {});
   return folder;
 }
 

@@ -1,34 +1,28 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import type { ElementHandle, Frame, JSHandle, Locator, Page } from 'playwright-core';
+import type { ElementHandle, JSHandle, Page } from 'playwright-core';
 import { clamp } from '../../../../base/data/shared/numbers';
 import { errorMessage } from '../../../../base/data/shared/objects';
-import { cutText, trimmed } from '../../../../base/data/shared/text';
+import { trimmed } from '../../../../base/data/shared/text';
 import { refusalOfNextAddress } from '../../../security/main/rules/visits';
 import { getRulesSnapshot } from '../../../security/main/security';
 import { OUTCOME, WATCH_CHECKS } from './click-script';
-import { ambiguous, choose, FIELDS, type FieldAction, fieldsWithin, findFields, namesOf } from './fields';
+import { choose, fill } from './fields';
 import { FrontTab, PAUSE_MS, STUCK } from './front-tab';
 import { pageExpression } from './page-expression';
-import { pageFunction, TEXT_IN_VIEW, VISIBLE_TEXT, wheelPlace } from './page-scripts';
-import { firstFree, meantBy, nextToPress, press } from './press';
+import { PageReader, type PageText } from './page-reader';
+import { pageFunction, wheelPlace } from './page-scripts';
+import { changesIn, cutPage, isTooLong, wordsAt } from './page-text';
+import { press } from './press';
 import type { TabWatch } from './tab-watch';
-import { type Target, type Ways, waysTo, within } from './targets';
-import { inTime, NoAnswer } from './time-limits';
+import { referenceIn, type Target, Targets } from './targets';
+import { inTime } from './time-limits';
 import { valueText } from './value-text';
 
-const SNAPSHOT_MAX = 12_000;
-const TRUNCATE_MARK = '\n…[页面文本过长已截断，可用 evaluate 定向取内容]';
-const RETRY_MS = 100;
-/** Frames are often adverts. */
-const FRAME_LOOK_MS = 2000;
-const KEY_DELAY_MS = 20;
+/** For what an element says after an action. */
+const TELL_MS = 2000;
 /** One notch of the wheel. */
 const SCROLL_PX = 450;
 const MAX_NOTCHES = 20;
-const MAX_VALUE_SHOWN = 100;
-const MISSING = '页面上没有找到这个目标';
-const NOT_TAKEN =
-  '输入框没有收下这些内容，它可能是只读的（要点开来选），或者只收别的格式（日期写成 2026-03-05，时间写成 14:30）';
 
 export interface PageSnapshot {
   url: string;
@@ -38,12 +32,17 @@ export interface PageSnapshot {
 
 /** The page that a task works on. */
 export class DrivenPage {
-  /** The last field: what is pressed next belongs to it. */
-  private filledIn: ElementHandle | undefined;
+  private readonly reader: PageReader;
+  private readonly targets: Targets;
+  /** What the task knows of the page. */
+  private told: (PageText & { task: AbortSignal | undefined }) | undefined;
   /** The address that the task asked for last. */
   private asked = '';
 
-  private constructor(readonly tab: FrontTab) {}
+  private constructor(readonly tab: FrontTab) {
+    this.reader = new PageReader(tab);
+    this.targets = new Targets(this.reader, tab);
+  }
 
   static async of(page: Page, tabs: TabWatch, patience: number): Promise<DrivenPage> {
     return new DrivenPage(new FrontTab(page, await tabs.idOf(page), tabs, patience));
@@ -81,80 +80,42 @@ export class DrivenPage {
 
   private async act(failed: string, action: () => Promise<unknown>, opensTabs?: boolean): Promise<PageSnapshot> {
     await this.perform(failed, () => this.checked(action), opensTabs);
-    return this.snapshot();
+    return this.changes();
   }
 
   /** Tells when the browser finds a field wrong, for which it doesn't send a form. */
   private async checked<T>(action: () => Promise<T>): Promise<T> {
-    const watches = await this.inFrames((frame) => frame.evaluateHandle(pageFunction(WATCH_CHECKS)), null);
+    const watches = await this.reader.inFrames((frame) => frame.evaluateHandle(pageFunction(WATCH_CHECKS)), null);
     const result = await action();
     for (const watch of watches) this.tab.note(await answerOf(watch, '(watch) => watch.tell()'));
     return result;
   }
 
-  async click({ selector, text }: Target): Promise<PageSnapshot> {
-    const [css, words] = [trimmed(selector), trimmed(text)];
-    const { buttons, texts } = waysTo(words);
-    const targets = [
-      ...(css && words ? [() => this.find(within(css, [...buttons, ...texts]), meantBy(words))] : []),
-      ...(css ? [() => this.find([(frame) => frame.locator(css)])] : []),
-      ...(words ? [() => this.pressedBy(words)] : []),
-    ];
-    const pressIt = (element: Locator | ElementHandle) => press(element, this.tab);
-    const pressFirst = () => this.onFirst(targets, pressIt, () => this.missingButton(words));
-    const pressed = await this.perform('点击失败', () => this.checked(pressFirst));
+  async click(target: Target): Promise<PageSnapshot> {
+    const pressIt = async (): Promise<ElementHandle> => {
+      const element = await this.targets.find(target, 'click');
+      await press(element, this.tab);
+      return element;
+    };
+    const pressed = await this.perform('点击失败', () => this.checked(pressIt));
     this.tab.note(await answerOf(pressed, OUTCOME));
-    return this.snapshot();
-  }
-
-  private async pressedBy(words: string): Promise<Locator | ElementHandle | undefined> {
-    const { whole, namesakes, buttons, texts } = waysTo(words);
-    const next = this.filledIn && (await nextToPress(this.filledIn, namesakes, whole));
-    return (
-      next ??
-      (await this.find(buttons, meantBy(words, true))) ??
-      (await this.fieldOf('click', words)) ??
-      (await this.find(texts, meantBy(words)))
-    );
+    return this.changes();
   }
 
   type({ input, pressEnter, ...target }: Target & { input: string; pressEnter?: boolean }): Promise<PageSnapshot> {
     const enter = async (): Promise<void> => {
-      await this.onField('type', target, async (element) => {
-        const field = await entered(element);
-        await this.fill(field, input);
-        this.tab.task?.throwIfAborted();
-        if (pressEnter) await field.press('Enter', { timeout: this.tab.patience }).catch(() => {});
-      });
+      const field = await this.targets.find(target, 'type');
+      await fill(field, input, this.tab);
+      this.tab.task?.throwIfAborted();
+      if (pressEnter) await this.tab.page.keyboard.press('Enter');
     };
     return this.act('输入失败', enter, pressEnter === true);
   }
 
-  /** Fails when the field stays as it was; what it made of the text is told. */
-  private async fill(field: ElementHandle, input: string): Promise<void> {
-    const limit = { timeout: this.tab.patience };
-    const content = (): Promise<string> => field.inputValue(limit).catch(() => field.innerText());
-    const byKeys = async (): Promise<void> => {
-      await press(field, this.tab);
-      await this.tab.page.keyboard.type(input, { delay: KEY_DELAY_MS });
-    };
-    const before = await content();
-    await ((await field.isEditable()) ? field.fill(input, limit).catch(byKeys) : byKeys());
-    const after = await content();
-    if (sameText(after, input)) return;
-    const type = (await field.getAttribute('type')) ?? '';
-    // Such a field empties itself at any other way to write a date or a number.
-    const isEmptied = !after && /^(?:date|time|month|week|datetime-local|number)$/.test(type);
-    if (isEmptied) await field.fill(before, limit);
-    if (isEmptied || after === before) throw new Error(NOT_TAKEN);
-    const isSecret = type === 'password';
-    const shown = isSecret ? `只有 ${after.length} 个字符` : `是「${cutText(after, MAX_VALUE_SHOWN, '…')}」`;
-    this.tab.note(`输入框里现在${shown}`);
-  }
-
   select({ value, ...target }: Target & { value: string }): Promise<PageSnapshot> {
-    const chooseIt = (field: ElementHandle) => choose(field, value, this.tab.patience);
-    return this.act('选择失败', () => this.onField('select', target, chooseIt));
+    return this.act('选择失败', async () =>
+      choose(await this.targets.find(target, 'select'), value, this.tab.patience),
+    );
   }
 
   /** Of a long page it gives what came into view. */
@@ -170,7 +131,7 @@ export class DrivenPage {
       await this.tab.inTime(mouse.wheel(right, down));
     };
     const page = await this.act('滚动失败', turnWheel, false);
-    return page.text.endsWith(TRUNCATE_MARK) ? this.snapshot(TEXT_IN_VIEW) : page;
+    return isTooLong(this.told?.text ?? '') ? { ...page, text: cutPage((await this.look(true)).text) } : page;
   }
 
   pressKey(key: unknown): Promise<PageSnapshot> {
@@ -195,7 +156,15 @@ export class DrivenPage {
     await this.tab.arrive();
     await pause(PAUSE_MS);
     await this.leaveForbidden();
+    if (/^(?:about:blank|chrome-error:)/.test(this.tab.page.url()))
+      throw new Error('还没有打开的页面，没有可截的：先 navigate');
     return this.explain('截图失败', () => this.tab.page.screenshot({ fullPage: true }));
+  }
+
+  /** What a person would call the marked element that a call means; "" for any other. */
+  wordsOf(target: Target): string {
+    const number = referenceIn(target);
+    return number === undefined ? '' : wordsAt(this.told?.text ?? '', number);
   }
 
   async state(): Promise<PageSnapshot> {
@@ -203,128 +172,28 @@ export class DrivenPage {
     return this.snapshot();
   }
 
-  private async snapshot(words = VISIBLE_TEXT): Promise<PageSnapshot> {
+  /** The whole page. */
+  private snapshot(): Promise<PageSnapshot> {
+    this.told = undefined;
+    return this.changes();
+  }
+
+  /** What the task doesn't know of the page yet. */
+  private async changes(): Promise<PageSnapshot> {
     await this.leaveForbidden();
-    // It may go on to another page while one looks at it.
-    const seen = (await this.look(words)) ?? (await this.tab.arrive().then(() => this.look(words)));
+    const page = await this.look();
     await this.leaveForbidden();
-    const inner = await Promise.all(
-      this.frames()
-        .slice(1)
-        .map((frame) => textOf(frame, words)),
-    );
-    const text = [seen?.text, ...inner].filter(Boolean).join('\n');
-    return { url: this.tab.page.url(), title: seen?.title ?? '', text: truncate(text, SNAPSHOT_MAX) };
+    const { told, tab } = this;
+    this.told = { ...page, task: tab.task };
+    const isKnown = told?.began === page.began && told.task === tab.task;
+    const text = isKnown ? changesIn(told.text, page.text) : cutPage(page.text);
+    return { url: tab.page.url(), title: page.title, text };
   }
 
-  private async look(words: string): Promise<{ title: string; text: string } | null> {
-    const { page } = this.tab;
-    try {
-      return await this.tab.inTime(
-        page.evaluate<{ title: string; text: string }>(`({ title: document.title, text: ${words} })`),
-      );
-    } catch (error) {
-      if (!(error instanceof NoAnswer)) return null;
-      throw this.tab.giveUp();
-    }
-  }
-
-  /** The page's own first. Those that didn't load hold only the browser's words. */
-  private frames(): Frame[] {
-    const main = this.tab.page.mainFrame();
-    const others = this.tab.page.frames().filter((frame) => frame !== main && !frame.url().startsWith('chrome-error:'));
-    return [main, ...others];
-  }
-
-  /** Acts on the first target that the page has. */
-  private async onFirst<Element, Result>(
-    targets: (() => Promise<Element | null | undefined>)[],
-    act: (element: Element) => Promise<Result>,
-    missing: () => Promise<string>,
-  ): Promise<Result> {
-    const end = Date.now() + this.tab.patience;
-    // Pages build themselves while one looks at them.
-    for (;;) {
-      for (const find of targets) {
-        const element = await find();
-        if (!element) continue;
-        this.tab.task?.throwIfAborted();
-        return act(element);
-      }
-      if (Date.now() > end || this.tab.task?.aborted) throw new Error(await missing());
-      await pause(RETRY_MS);
-    }
-  }
-
-  private async onField(
-    action: FieldAction,
-    { selector, text }: Target,
-    act: (field: ElementHandle) => Promise<unknown>,
-  ): Promise<void> {
-    const [css, words] = [trimmed(selector), trimmed(text)];
-    const bySelector: Ways = [
-      (frame) => frame.locator(css).and(frame.locator(FIELDS[action])),
-      (frame) => frame.locator(css).locator(FIELDS[action]),
-    ];
-    const targets = [
-      ...(css && words ? [() => this.fieldOf(action, words, css)] : []),
-      ...(css ? [async () => (await this.find(bySelector))?.elementHandle()] : []),
-      ...(words ? [() => this.fieldOf(action, words)] : []),
-    ];
-    const actOn = async (field: ElementHandle): Promise<ElementHandle> => {
-      await act(field);
-      return field;
-    };
-    this.filledIn = await this.onFirst(targets, actOn, () => this.missingField(action));
-  }
-
-  /** The field that a person would take for some words. */
-  private async fieldOf(action: FieldAction, words: string, css?: string): Promise<ElementHandle | undefined> {
-    const named = await this.allFields(action, words);
-    const found = css ? await fieldsWithin(css, named) : named;
-    if (found.length > 1) throw await ambiguous(words, found);
-    return found[0];
-  }
-
-  private async missingButton(words: string): Promise<string> {
-    const { whole } = waysTo(words);
-    const counts = words ? await this.inFrames((frame) => frame.getByText(whole).count(), 0) : [];
-    return counts.some(Boolean) ? `${MISSING}：它现在藏着，可能要先点开它所在的菜单` : MISSING;
-  }
-
-  private async missingField(action: FieldAction): Promise<string> {
-    const fields = await this.allFields(action);
-    if (fields.length > 0) return `${MISSING}。这一页上有：${await namesOf(fields)}`;
-    return action === 'select' ? `${MISSING}。页面自己画的下拉框要用 click：先点开，再点选项` : MISSING;
-  }
-
-  private async allFields(action: FieldAction, words?: string): Promise<ElementHandle[]> {
-    return (await this.inFrames((frame) => findFields(frame, action, words), [])).flat();
-  }
-
-  /** A visible element of the best way that leads to one, in any frame. */
-  private async find(
-    ways: Ways,
-    choice: (matches: Locator) => Promise<Locator | undefined> = firstFree,
-  ): Promise<Locator | undefined> {
-    for (const way of ways) {
-      const matches = this.frames().map((frame) => way(frame).filter({ visible: true }));
-      const counts = await this.inFrames((_frame, at) => matches[at]!.count(), 0);
-      for (const match of matches.filter((_match, at) => counts[at]! > 0)) {
-        const chosen = await choice(match);
-        if (chosen) return chosen;
-      }
-    }
-    return undefined;
-  }
-
-  /** Frames that don't answer in time count as empty. */
-  private inFrames<T>(look: (frame: Frame, at: number) => Promise<T>, none: T): Promise<T[]> {
-    return Promise.all(
-      this.frames().map((frame, at) =>
-        at === 0 ? this.tab.inTime(look(frame, at)) : inTime(look(frame, at), FRAME_LOOK_MS).catch(() => none),
-      ),
-    );
+  /** It may go on to another page while one looks at it. */
+  private async look(inView = false): Promise<PageText> {
+    const seen = (await this.reader.read(inView)) ?? (await this.tab.arrive().then(() => this.reader.read(inView)));
+    return seen ?? { title: '', text: '', began: 0 };
   }
 
   private async explain<T>(what: string, act: () => Promise<T>): Promise<T> {
@@ -337,30 +206,9 @@ export class DrivenPage {
   }
 }
 
-/** The field that one types into after a click on another: old pages show a password's name in a field of its own. */
-async function entered(field: ElementHandle): Promise<ElementHandle> {
-  await field.focus();
-  if (await field.isVisible()) return field;
-  const frame = await field.ownerFrame();
-  return (await frame?.evaluateHandle('document.activeElement'))?.asElement() ?? field;
-}
-
 /** What a part of the page says after an action; "" when it is gone, and no page hangs anybody up here. */
 const answerOf = (part: JSHandle | null, script: string): Promise<string> =>
-  inTime(part?.evaluate(pageFunction<[unknown], string>(script)) ?? Promise.resolve(''), FRAME_LOOK_MS).catch(() => '');
-
-async function textOf(frame: Frame, words: string): Promise<string> {
-  const look = async (): Promise<string> => {
-    const isVisible = await (await frame.frameElement()).isVisible();
-    return isVisible ? frame.evaluate(words) : '';
-  };
-  return inTime(look(), FRAME_LOOK_MS).catch(() => '');
-}
-
-const sameText = (one: string, other: string): boolean =>
-  one.replace(/\s+/g, ' ').trim() === other.replace(/\s+/g, ' ').trim();
+  inTime(part?.evaluate(pageFunction<[unknown], string>(script)) ?? Promise.resolve(''), TELL_MS).catch(() => '');
 
 /** Without the driver's protocol of what it tried. */
 const reasonOf = (error: unknown): string => errorMessage(error).split('\nCall log:', 1)[0]!;
-
-const truncate = (text: string, max: number): string => cutText(text, max, TRUNCATE_MARK);

@@ -1,50 +1,59 @@
-import type { ElementHandle, Frame } from 'playwright-core';
+import type { ElementHandle } from 'playwright-core';
 import { cutText } from '../../../../base/data/shared/text';
-import { FIND_FIELDS, NAME_OF, OPTIONS_OF, TEXT_FIELDS, TICKS } from './field-script';
+import type { FrontTab } from './front-tab';
 import { pageFunction } from './page-scripts';
+import { press } from './press';
 
-export const FIELDS = {
-  type: TEXT_FIELDS,
-  select: 'select',
-  /** What a click on their name may not reach. */
-  click: `${TICKS}, [aria-labelledby]:is([role=option], [role=combobox])`,
-};
-export type FieldAction = keyof typeof FIELDS;
-const MAX_SHOWN = 8;
+const KEY_DELAY_MS = 20;
 const MAX_OPTIONS_CHARS = 500;
+const MAX_VALUE_SHOWN = 100;
+const NOT_TAKEN =
+  '输入框没有收下这些内容，它可能是只读的（要点开来选），或者只收别的格式（日期写成 2026-03-05，时间写成 14:30）';
+const OPTIONS_OF = `({ options }) =>
+  [...options].map(({ text, disabled }) => text.trim() + (disabled ? '（现在不能选）' : '')).join('、')`;
 
-/** The fields that some words may mean, or all. */
-export async function findFields(frame: Frame, action: FieldAction, words?: string): Promise<ElementHandle[]> {
-  const asked = { wanted: FIELDS[action], words, isForClick: action === 'click' };
-  const list = await frame.evaluateHandle(pageFunction(FIND_FIELDS), asked);
-  const found = [...(await list.getProperties()).values()].flatMap((item) => item.asElement() ?? []);
-  // Some editors are a page of their own.
-  return Promise.all(found.map(async (field) => (await (await field.contentFrame())?.$('body')) ?? field));
+/** Fails when the field stays as it was; what it made of the text is told. */
+export async function fill(meant: ElementHandle, input: string, tab: FrontTab): Promise<void> {
+  const field = await entered(meant);
+  const limit = { timeout: tab.patience };
+  const content = (): Promise<string> => field.inputValue(limit).catch(() => field.innerText());
+  const byKeys = async (): Promise<void> => {
+    await press(field, tab);
+    await tab.page.keyboard.type(input, { delay: KEY_DELAY_MS });
+  };
+  const before = await content();
+  await ((await field.isEditable()) ? field.fill(input, limit).catch(byKeys) : byKeys());
+  const after = await content();
+  if (sameText(after, input)) return;
+  const type = (await field.getAttribute('type')) ?? '';
+  // Such a field empties itself at any other way to write a date or a number.
+  const isEmptied = !after && /^(?:date|time|month|week|datetime-local|number)$/.test(type);
+  if (isEmptied) await field.fill(before, limit);
+  if (isEmptied || after === before) throw new Error(NOT_TAKEN);
+  const isSecret = type === 'password';
+  const shown = isSecret ? `只有 ${after.length} 个字符` : `是「${cutText(after, MAX_VALUE_SHOWN, '…')}」`;
+  tab.note(`输入框里现在${shown}`);
 }
 
-/** Those that a selector means, or whose part of the page it does. */
-export async function fieldsWithin(selector: string, fields: readonly ElementHandle[]): Promise<ElementHandle[]> {
-  const isMeant = pageFunction<[unknown, string], boolean>('(field, selector) => field.closest(selector) !== null');
-  const meant = await Promise.all(fields.map((field) => field.evaluate(isMeant, selector).catch(() => false)));
-  return fields.filter((_field, at) => meant[at]);
+/** The field that one types into after a click on another: old pages show a password's name in a field of its own. */
+async function entered(field: ElementHandle): Promise<ElementHandle> {
+  await field.focus();
+  if (await field.isVisible()) return field;
+  const frame = await field.ownerFrame();
+  return (await frame?.evaluateHandle('document.activeElement'))?.asElement() ?? field;
 }
+
+const sameText = (one: string, other: string): boolean =>
+  one.replace(/\s+/g, ' ').trim() === other.replace(/\s+/g, ' ').trim();
 
 /** The option may come late, as that of a city does after its province. */
 export async function choose(field: ElementHandle, value: string, timeout: number): Promise<void> {
+  const isNative = await field.evaluate(pageFunction<[unknown], boolean>(`({ localName }) => localName === 'select'`));
+  if (!isNative) throw new Error('它不是能直接选的下拉框：用 click 点开，再点出现的选项');
   const chosen = await field.selectOption(value, { timeout }).catch(async () => {
     const options = await field.evaluate(pageFunction<[unknown], string>(OPTIONS_OF));
     throw new Error(`「${value}」不在里面，或者现在不能选。里面有：${cutText(options, MAX_OPTIONS_CHARS, '…')}`);
   });
   const now = await field.inputValue().catch(() => chosen[0]); // the choice may lead to another page
   if (now !== chosen[0]) throw new Error(`页面没有收下「${value}」，又改回去了`);
-}
-
-/** Asks which of several is meant. */
-export const ambiguous = async (words: string, elements: readonly ElementHandle[]): Promise<Error> =>
-  new Error(`有 ${elements.length} 处都可能是「${words}」，请用 selector 说明是哪一个：${await namesOf(elements)}`);
-
-/** So that the next call can name one of them. */
-export async function namesOf(fields: readonly ElementHandle[]): Promise<string> {
-  const shown = fields.slice(0, MAX_SHOWN).map((field) => field.evaluate(pageFunction<[unknown], string>(NAME_OF)));
-  return (await Promise.all(shown)).join('；');
 }

@@ -28,6 +28,8 @@ export class FrontTab {
   acceptsDialogs = false;
   /** Ends the task that acts. */
   task: AbortSignal | undefined;
+  /** What it is doing. A stopped task still ends its last action. */
+  acting: Promise<unknown> = Promise.resolve();
   /** That of the task, which gets what it downloads. */
   workDir = '';
   private tab: Tab;

@@ -1,0 +1,95 @@
+import type { ElementHandle, Frame } from 'playwright-core';
+import type { FrontTab } from './front-tab';
+import { REFERENCES } from './mark-script';
+import { pageFunction } from './page-scripts';
+import { READ_PAGE } from './read-script';
+import { inTime, NoAnswer } from './time-limits';
+
+/** Frames are often adverts. */
+const FRAME_LOOK_MS = 2000;
+const SILENT_LOOK_MS = 100;
+
+export interface PageText {
+  title: string;
+  text: string;
+  /** When its document began, which tells one from another. */
+  began: number;
+}
+interface Reading extends PageText {
+  next: number;
+}
+
+const READ = pageFunction<[{ next: number; inView: boolean }], Reading>(READ_PAGE);
+const ELEMENT = pageFunction<[number], unknown>(
+  `(number) => { const element = ${REFERENCES}.elements.get(number)?.deref(); return element?.isConnected ? element : undefined; }`,
+);
+
+/** Reads the page in front with all its frames, and knows what the marks in its text stand for. */
+export class PageReader {
+  /** No mark ever stands for two things, so that an old one can't mean something on a new page. */
+  private next = 1;
+  /** Frames that didn't answer; nobody waits for them as long again. */
+  private readonly silent = new WeakSet<Frame>();
+
+  constructor(private readonly tab: FrontTab) {}
+
+  /** null: the page has just gone on to another one. */
+  async read(inView = false): Promise<PageText | null> {
+    const [main, ...others] = this.frames();
+    let page: Reading;
+    try {
+      page = await this.tab.inTime(this.readFrame(main, inView));
+    } catch (error) {
+      if (!(error instanceof NoAnswer)) return null;
+      throw this.tab.giveUp();
+    }
+    const texts = [page.text];
+    // One after the other, since each goes on with the numbers of the one before.
+    for (const frame of others) texts.push(await this.ask(frame, () => this.textOf(frame, inView), ''));
+    return { ...page, text: texts.filter(Boolean).join('\n') };
+  }
+
+  private async readFrame(frame: Frame, inView: boolean): Promise<Reading> {
+    const reading = await frame.evaluate(READ, { next: this.next, inView });
+    this.next = reading.next;
+    return reading;
+  }
+
+  private async textOf(frame: Frame, inView: boolean): Promise<string> {
+    const isVisible = await (await frame.frameElement()).isVisible();
+    return isVisible ? (await this.readFrame(frame, inView)).text : '';
+  }
+
+  /** What a mark stands for; undefined once that is gone. */
+  async elementOf(number: number): Promise<ElementHandle | undefined> {
+    const found = await this.inFrames(async (frame) => (await frame.evaluateHandle(ELEMENT, number)).asElement(), null);
+    return found.find((element) => element !== null) ?? undefined;
+  }
+
+  /** Of all frames, the page's own first. */
+  inFrames<T>(look: (frame: Frame) => Promise<T>, none: T): Promise<T[]> {
+    const [main, ...others] = this.frames();
+    return Promise.all([
+      this.tab.inTime(look(main)),
+      ...others.map((frame) => this.ask(frame, () => look(frame), none)),
+    ]);
+  }
+
+  private async ask<T>(frame: Frame, look: () => Promise<T>, none: T): Promise<T> {
+    try {
+      const answer = await inTime(look(), this.silent.has(frame) ? SILENT_LOOK_MS : FRAME_LOOK_MS);
+      this.silent.delete(frame);
+      return answer;
+    } catch (error) {
+      if (error instanceof NoAnswer) this.silent.add(frame);
+      return none;
+    }
+  }
+
+  /** Those that didn't load hold only the browser's words. */
+  private frames(): [Frame, ...Frame[]] {
+    const main = this.tab.page.mainFrame();
+    const others = this.tab.page.frames().filter((frame) => frame !== main && !frame.url().startsWith('chrome-error:'));
+    return [main, ...others];
+  }
+}
