@@ -17,6 +17,7 @@ export const DATA: { [K in StoreKey]?: StoreValue<K> } = {
     [SESSION]: {
       id: SESSION,
       name: '会话 1',
+      isNamed: true,
       messageCount: 0,
       permissions: {},
       createdAt: '2026-01-01T00:00:00.000Z',

@@ -225,3 +225,32 @@ test('a question takes a choice or a few words; what comes too late is said', as
   expect([agent.grants.length, agent.requests.at(-1)!.sessionPermissions]).toEqual([granted, {}]);
   agent.end({ result: '好了' });
 });
+
+test('what is typed while the agent asks is its answer, but for what was begun before and what asks for consent', async () => {
+  const { page } = app;
+  const box = page.locator('#agent-input');
+  await work('导出账本');
+  const question = {
+    toolName: 'ask_user',
+    category: 'read',
+    args: { question: '要哪种格式？' },
+    askOptions: ['PDF', '网页'],
+  };
+  await box.fill('顺便看看上个月');
+  agent.play([ask('g', { ...question, takesWords: true })]);
+  await card().getByText('要哪种格式？').waitFor();
+  await box.press('Enter');
+  await page.getByText('插话：顺便看看上个月').waitFor();
+  await box.fill('要 Excel');
+  await expect.poll(() => page.textContent('#agent-send-btn')).toBe('回答');
+  await box.press('Enter');
+  await expect.poll(() => agent.answers.at(-1)).toEqual({ confirmId: 'g', confirmed: true, answer: '要 Excel' });
+  agent.play([ask('h', question)]);
+  await card().getByText('要哪种格式？').waitFor();
+  await box.fill('原样发');
+  await box.press('Enter');
+  await page.getByText('插话：原样发').waitFor();
+  expect(await card().count()).toBe(1);
+  expect(await page.evaluate(() => document.documentElement.hasAttribute('data-agent-waits'))).toBe(true);
+  agent.end({ result: '好了' });
+});

@@ -35,7 +35,7 @@ import { CANCELLED } from '../shared/cancelled';
 import { isGrantCategory } from '../shared/grants';
 import { extractContentText } from '../shared/token-estimate';
 import { lastAtWork } from './archive';
-import { Cards } from './cards';
+import { type CardContent, Cards } from './cards';
 import { ProgressEvents } from './events';
 import { fileHistoryOf } from './file-history';
 import { Gate } from './gate';
@@ -92,7 +92,7 @@ export class AgentRuntime implements Runtime {
     this.clock = this.parent?.clock ?? new TaskClock();
     // What one run of a task was allowed to send, and the tokens that it uses, count for all of them.
     this.secrets =
-      this.parent?.secrets ?? new Secrets(this.taskId, (question, options) => this.askUser(question, options, false));
+      this.parent?.secrets ?? new Secrets(this.taskId, (question, options) => this.askUser(question, options));
     this.events = new ProgressEvents(
       options.onProgress ?? (() => {}),
       (text) => this.secrets.revealPiece(text),
@@ -286,7 +286,7 @@ export class AgentRuntime implements Runtime {
       jobs: jobList(),
       _currentPlan: newestPlan(options.resume?.messages ?? []),
       onProgress: events.send,
-      askUser: (question, choices, allowText) => this.askUser(question, choices, allowText),
+      askUser: (question, choices, allowText) => this.askUser(question, choices, { allowText, takesWords: true }),
       checkNeedsConfirmation: (toolName, input) => this.gate.needsConfirmation(toolName, input),
       refusalOf: (toolName, input) => this.gate.refusal(toolName, input),
       requestConfirmation: (...asked) => this.gate.confirm(...asked),
@@ -295,14 +295,19 @@ export class AgentRuntime implements Runtime {
     };
   }
 
-  private async askUser(question: string, askOptions: string[], allowText: boolean): Promise<string | null> {
+  /** Without `words`, only a press on one of the options is an answer. */
+  private async askUser(
+    question: string,
+    askOptions: string[],
+    words: Pick<CardContent, 'allowText' | 'takesWords'> = {},
+  ): Promise<string | null> {
     if (this.options.headlessAutoDeny) return askOptions[0] ?? null;
     const answer = await this.cards.ask(
       {
         toolName: 'ask_user',
         args: { question },
         askOptions,
-        allowText,
+        ...words,
         category: 'read',
         riskLevel: 'low',
         reason: '',

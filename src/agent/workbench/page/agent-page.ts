@@ -19,6 +19,7 @@ import { initOneClick } from './confirm/one-click';
 import { conversation } from './conversations/conversation';
 import { initSessionDialog } from './conversations/session-dialog';
 import { initSessionList, renderSessionList } from './conversations/session-list';
+import { nameByFirstWords } from './conversations/session-names';
 import {
   archiveStaleSessions,
   createSession,
@@ -29,6 +30,7 @@ import {
 import { initTaskChoice } from './diagnostics/choose-tasks';
 import { exportDiagnostics } from './diagnostics/export-diagnostics';
 import { endSharing, initSharing, isSharing } from './share/share-cards';
+import { tellEnds } from './tasks/end-notice';
 import { offerUnfinished } from './tasks/offers';
 import { prefillTask } from './tasks/prefill';
 import { followProgress } from './tasks/progress';
@@ -87,6 +89,7 @@ async function start(): Promise<void> {
   endGrantsWithConversation();
   // The last: what waits begins when all others have heard of an end.
   followEnds();
+  tellEnds();
   await goOnWhereLeft().finally(beReady);
 }
 
@@ -96,6 +99,7 @@ async function goOnWhereLeft(): Promise<void> {
   followSkills();
   await takeUpTasks();
   takeUpWaiting();
+  nameByFirstWords();
   await offerUnfinished();
 }
 

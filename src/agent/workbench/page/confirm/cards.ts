@@ -5,7 +5,9 @@ import { isComposing, isTyping } from '../../../../base/dom/page/keys';
 import { bridge } from '../../../../shell/bridge/page/bridge';
 import type { AgentConfirmAnswer, AgentProgressEvent } from '../../../../shell/bridge/shared/types';
 import { Store } from '../../../../shell/store/page/store';
+import { showNotice } from '../../../../shell/ui/page/notices';
 import { isAnythingOpen } from '../../../../shell/ui/page/outside';
+import { Router } from '../../../../shell/ui/page/router';
 import { playTones } from '../../../../shell/ui/page/sound/sfx';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { autonomyLevel } from '../../shared/agent-settings';
@@ -19,7 +21,6 @@ import { grants } from './grants';
 
 const MAX_OPTIONS = 4;
 const ANSWER_LENGTH = 200;
-const TOAST_MS = 5000;
 /** A press meant for the card before must not allow what can't be taken back. */
 const SETTLING_MS = 300;
 
@@ -35,20 +36,34 @@ let cards: readonly Card[] = [];
 let shown: Card | undefined;
 let shownAt = 0;
 let leftAt = Number.NEGATIVE_INFINITY;
+/** What stands in the box was begun before the card on the page appeared: it is no answer to it. */
+let isOldText = false;
 
 /** The second of two quick presses was still meant for the card, not for the box that has the focus now. */
 export const isJustAnswered = (): boolean => performance.now() - leftAt < SETTLING_MS;
+
+/** Whether the text in the box would answer the agent's own question, which is open. */
+export const isAnswering = (): boolean => shown?.request.takesWords === true && !isOldText && composer.text !== '';
+
+export function answerInWords(text: string): void {
+  if (shown) void answer(shown, { confirmed: true, answer: text });
+}
 
 /** Y and N answer it, as long as no text field has the focus. */
 export const isAsking = (): boolean => shown !== undefined;
 
 const place = (): HTMLElement => byId('agent-confirm-place')!;
+/** Whether the page with the cards is open. */
+const isInSight = (): boolean => composer.box.offsetParent !== null;
 
 export function initCards(): void {
   tasks.onEvent.add(hear);
   tasks.onEnd.add((ended) => keep(({ task }) => task !== ended));
   tasks.onChange.add(draw);
   document.addEventListener('keydown', answerByKey);
+  composer.box.addEventListener('input', () => {
+    if (!composer.text) isOldText = false;
+  });
   place().addEventListener('scroll', tellRest, { capture: true });
   new ResizeObserver(tellRest).observe(place());
 }
@@ -78,6 +93,9 @@ function keep(stays: (card: Card) => boolean, ...added: Card[]): void {
 function announce(card: Card | undefined): void {
   shown = card;
   leftOut.clear();
+  isOldText = composer.text !== '';
+  document.documentElement.toggleAttribute('data-agent-waits', card !== undefined);
+  composer.showAction();
   // Nobody has seen it before the next picture, which a busy page may draw late. The timer runs after that.
   shownAt = Number.POSITIVE_INFINITY;
   const see = (): void => {
@@ -89,7 +107,7 @@ function announce(card: Card | undefined): void {
   const text = card.request.askOptions
     ? '💬 Lorwen有问题要问你，请查看 Agent 对话区'
     : `⚠️ ${isHigh ? '高危操作需要确认' : '需要确认操作'}，请查看 Agent 对话区`;
-  showToast(text, 'info', TOAST_MS);
+  void showNotice(text, '', isInSight() ? undefined : () => Router.navigateTo('agent'));
   try {
     playTones([[isHigh ? 660 : 880, 0, 0.3, 0.15]]);
   } catch {
@@ -121,8 +139,7 @@ function answerByKey(event: KeyboardEvent): void {
   if (!shown || shown.request.askOptions || (key !== 'y' && key !== 'n')) return;
   const hasModifier = event.ctrlKey || event.metaKey || event.altKey;
   if (hasModifier || event.repeat || isComposing(event) || isTyping() || isAnythingOpen()) return;
-  const isSeen = place().offsetParent !== null;
-  if (!isSeen || !isSettled(event)) return;
+  if (!isInSight() || !isSettled(event)) return;
   event.preventDefault();
   void decide(shown, key === 'y');
 }
@@ -211,7 +228,7 @@ function questionView(card: Card, askOptions: readonly unknown[]): TemplateResul
   const choose = (text: string): Promise<void> => answer(card, { confirmed: true, answer: text });
   return html`<section class="agent-confirm ask" role="dialog" aria-label=${question}>
     <header>${badgeView(card, agentId ? '子任务 · 提问' : '提问')}<span class="hint">Lorwen在等你选择</span></header>
-    <div class="agent-confirm-body"><h3>${question}</h3><p>选一个，Lorwen马上继续</p></div>
+    <div class="agent-confirm-body"><h3>${question}</h3><p>${card.request.takesWords ? '选一个，或者直接在下面写' : '选一个，Lorwen马上继续'}</p></div>
     <footer>
       ${options.slice(0, MAX_OPTIONS).map((option) => button(visibleText(option), '', () => choose(option)))}
       ${allowText ? fieldView(choose) : nothing}

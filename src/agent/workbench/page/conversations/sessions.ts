@@ -141,7 +141,7 @@ export async function clearSession(): Promise<boolean> {
 }
 
 export function renameSession(id: SessionId, name: string, then?: () => void): void {
-  if (name.trim()) changeSession(id, { name: cutText(name.trim(), NAME_LENGTH) }, then);
+  if (name.trim()) changeSession(id, { name: cutText(name.trim(), NAME_LENGTH), isNamed: true }, then);
 }
 
 export function archiveSession(id: SessionId): void {

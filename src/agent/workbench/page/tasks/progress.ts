@@ -5,6 +5,7 @@ import { stepOf } from '../../shared/steps';
 import { countEvent } from '../../shared/task-stats';
 import { conversation } from '../conversations/conversation';
 import { showLine } from '../transcript/message-list';
+import { tellElsewhere } from './end-notice';
 import { storeAnswer, storeReply } from './entries';
 import { offerPaused } from './offers';
 import { endTask } from './run-task';
@@ -84,6 +85,7 @@ function answer(event: AgentProgressEvent, task: Task): void {
       'system',
       '⏱️ 确认超时（10 分钟未响应），任务已暂停。已完成的步骤已保存，下次回来可点「恢复任务」继续。',
     );
+    tellElsewhere('⏱️ 等你确认超过 10 分钟，任务已暂停', task);
     void stopTask(task).then(offerPaused);
   } else if (event.type === 'error') task.error = event.message;
   else if (event.type === 'token_usage' && !event.utility) task.usage = event;

@@ -4,7 +4,7 @@ import { showToast } from '../../../../shell/ui/page/toast';
 import { beginsWithFolder, isCommand, isKnown, runCommand } from '../commands/run-command';
 import { clearSent, composer, giveContentBack, typedContent } from '../composer/input-box';
 import { comingPictures } from '../composer/pictures';
-import { isJustAnswered } from '../confirm/cards';
+import { answerInWords, isAnswering, isJustAnswered } from '../confirm/cards';
 import { queueTask } from './queue';
 import { MAX_RUNNING, tasks } from './running-tasks';
 import { startTask } from './start-task';
@@ -54,7 +54,10 @@ function submitRest(event?: Event): void {
 /** To the agent. */
 function handOver(content: TaskContent): void {
   const { focused, working } = tasks;
-  if (focused && !focused.isResting && !carriesMore(content)) {
+  if (isAnswering() && !carriesMore(content)) {
+    clearSent(content);
+    answerInWords(content.text);
+  } else if (focused && !focused.isResting && !carriesMore(content)) {
     addRemark(content.text, focused);
     clearSent(content);
   } else void send(content, working.length === MAX_RUNNING ? queueTask : startTask);
@@ -118,6 +121,7 @@ export function stopFocused(): boolean {
 /** What `submit` would do now. */
 export function nextAction(): ComposerAction {
   if (tasks.stopPreparing) return { label: '停止', title: '不再等图片识别，内容留在输入框里', stops: true };
+  if (isAnswering() && !carriesMore(typedContent())) return { label: '回答', title: '回答 Lorwen 的问题' };
   const isForNew = composer.text && tasks.focused?.isResting;
   if (!tasks.isRunning || isForNew || carriesMore(typedContent())) return { label: '发送', title: '发送' };
   if (composer.text) return { label: '插话', title: '排队插话，当前任务结束后自动发送' };

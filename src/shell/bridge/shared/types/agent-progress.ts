@@ -81,6 +81,7 @@ export type AgentProgressEvent = { taskId?: string; agentId?: string } & (
       alike?: AskedCall[]; // later calls of the same reply: one card for all of them
       askOptions?: string[]; // makes it a question card, whose text is `args.question`
       allowText?: boolean;
+      takesWords?: boolean; // what the user says in the conversation meanwhile is its answer
     } & AskedCall)
   | { type: 'confirm_timeout'; confirmId: string; toolName: string } // after 10 minutes; questions never expire
   | { type: 'confirm_withdrawn'; confirmId: string } // whoever asked has ended: take the card away

@@ -52,7 +52,7 @@ export interface AgentConfirmAnswer {
   confirmed: boolean;
   confirmId: string | null;
   grantSession?: GrantCategory;
-  answer?: string; // question cards: at most 200 characters of free text
+  answer?: string; // question cards
   leftOut?: number[]; // of the calls on the card, which the user doesn't want; 0 is the first
 }
 export type GrantCategory = 'write' | 'exec' | 'browser' | `mcp:${string}`; // server name

@@ -26,6 +26,7 @@ export interface SessionGrants {
 export interface AgentSessionRecord {
   id: SessionId;
   name: string; // at most 20 characters
+  isNamed?: boolean; // by the user; false: it goes by what was asked first
   createdAt: Iso;
   lastActiveAt: Iso;
   messageCount: number; // 0, of scheduled jobs 2; never updated
