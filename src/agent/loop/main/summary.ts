@@ -1,6 +1,7 @@
 import { cutText, withoutMiddle } from '../../../base/data/shared/text';
 import { callUtilityModel, resolveModelConfig, type UtilityCallResult } from '../../../chat/models/main/utility-model';
 import { contextWindow } from '../../../chat/models/shared/context-window';
+import { SHORT_CONTEXT } from '../../../chat/models/shared/model-error';
 import type { AgentApiConfig } from '../../../shell/bridge/shared/types';
 import { type ChatMessage, callsOf } from '../shared/messages';
 import { estimateTokens, extractContentText } from '../shared/token-estimate';
@@ -53,6 +54,8 @@ export async function summarize(
     );
     options.book(result);
     if (result.ok) return result.text.trim();
+    // Who doesn't answer in time won't with less to read.
+    if (result.status === null && !result.error.startsWith(SHORT_CONTEXT)) break;
   }
   return null;
 }

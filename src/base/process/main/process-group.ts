@@ -1,4 +1,4 @@
-import { spawn, spawnSync } from 'node:child_process';
+import { execFile, spawn, spawnSync } from 'node:child_process';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Dispose } from '../../data/shared/disposers';
 
@@ -7,6 +7,7 @@ const PATIENCE_MS = 3000;
 const QUIT_PATIENCE_MS = 1000;
 const LOOK_AGAIN_MS = 50;
 const LOOK_FOR_LEFT_MS = 1000;
+const SEARCH_MS = 10_000;
 
 /** Windows knows only the forced way for programs without a window. */
 function killOnWindows(pid: number): void {
@@ -50,8 +51,38 @@ export interface LeftBehind {
   end(): void;
 }
 
+/**
+ * Windows has no groups, but each process knows the number of who has started it. That one may have had other owners: only
+ * what began after the leader did counts.
+ */
+function leftOnWindows(leader: number, since: Date): LeftBehind {
+  let left: number[] = [];
+  let isUnwanted = false;
+  const isThere = (pid: number): boolean => signal(pid, 0);
+  const endAll = (): void => left.filter(isThere).forEach(killOnWindows);
+  const script = `Get-CimInstance Win32_Process -Filter 'ParentProcessId=${leader}' | Where-Object { $_.CreationDate -ge [DateTime]::Parse('${since.toISOString()}') } | ForEach-Object { $_.ProcessId }`;
+  const options = { windowsHide: true, timeout: SEARCH_MS };
+  execFile('powershell', ['-NoProfile', '-NonInteractive', '-Command', script], options, (_error, out) => {
+    left = out.split(/\s+/).map(Number).filter(Boolean);
+    if (isUnwanted) return endAll();
+    const look = setInterval(() => {
+      left = left.filter(isThere);
+      if (left.length === 0) clearInterval(look);
+    }, LOOK_FOR_LEFT_MS).unref();
+  });
+  return {
+    isRunning: () => !isUnwanted && left.length > 0,
+    end() {
+      isUnwanted = true;
+      endAll();
+    },
+  };
+}
+
 /** A program that leads a group of its own, with all that it has started. */
 export class ProcessGroup {
+  private readonly began = new Date();
+
   constructor(
     private readonly pid: number | undefined,
     private readonly hasExited: () => boolean,
@@ -68,7 +99,8 @@ export class ProcessGroup {
   /** Of a leader that has ended; null for nothing. Once all of it has ended by itself, its number may belong to others. */
   leftBehind(): LeftBehind | null {
     const { pid } = this;
-    let isThere = !isWindows && pid !== undefined && signal(-pid, 0);
+    if (isWindows && pid) return leftOnWindows(pid, this.began);
+    let isThere = pid !== undefined && signal(-pid, 0);
     if (!isThere) return null;
     const look = setInterval(() => {
       isThere = signal(-pid!, 0);

@@ -50,6 +50,9 @@ export function shellLine(command: string, platform: string = process.platform, 
   };
 }
 
+/** Whether a command may leave a program running. It takes Windows a second to find out, and there hardly any does. */
+const mayLeave = (command: string): boolean => process.platform !== 'win32' || /\bstart\b/i.test(command);
+
 /**
  * Runs a command to its end; what it leaves in the background ends when its task is stopped. Never rejects. `reading`: what
  * runs in its place, with nothing to read as input. `scratchDir`: where it may write besides.
@@ -71,10 +74,12 @@ export async function execCommandAsync(
       timeoutMs,
       signal,
       verbatim: true,
-      onLeft: (left) => {
-        if (signal) onStop(signal, left.end);
-        if (scratchDir) runsOn(scratchDir, { command, ...left });
-      },
+      ...(mayLeave(command) && {
+        onLeft: (left) => {
+          if (signal) onStop(signal, left.end);
+          if (scratchDir) runsOn(scratchDir, { command, ...left });
+        },
+      }),
       env: { ...env, ...(scratchDir && scratchEnv(scratchDir)), PYTHONIOENCODING: 'utf-8' },
       onOut(text) {
         both.add(text);

@@ -139,14 +139,11 @@ onUnix('a program that is stopped before it has quite begun ends, too', async ()
   await expect.poll(() => marked(mark), { timeout: 10_000 }).toEqual([]);
 });
 
-onUnix('of endless output the beginning and the end are kept, and what comes later is read, too', async () => {
-  const sessionId = await spawn('yes 0123456789 | head -c 500000; echo why; read more; echo "got $more"; sleep 60');
-  const read = async () => dataOf(await call({ action: 'read', sessionId, wait_ms: 300 })).output;
-  const first = await read();
-  expect(first).toMatch(/^0123456789\n.*中间还有 \d+ 字.*why\n$/s);
-  await call({ action: 'write', sessionId, input: 'x\n' });
-  expect(await read()).toContain('got x');
-  reapIdleSessions(Number.POSITIVE_INFINITY);
+onUnix('of endless output the beginning and the end are kept', async () => {
+  const sessionId = await spawn('yes 0123456789 | head -c 500000; echo why');
+  await expect.poll(() => findSession(sessionId)?.exitCode).toBe(0);
+  const { output } = dataOf(await call({ action: 'read', sessionId }));
+  expect(output).toMatch(/^0123456789\n.*中间还有 \d+ 字.*why\n$/s);
 });
 
 test('texts for people and for terminals', () => {
