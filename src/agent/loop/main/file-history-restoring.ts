@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { createHash, randomUUID } from 'node:crypto';
 import { constants, createReadStream, type Stats } from 'node:fs';
 import { chmod, copyFile, mkdir, readFile, readlink, rename, rm, rmdir, stat, symlink } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
@@ -93,10 +93,12 @@ export class Restoring {
 
   /** Gives each moved file a place where nothing else that is put back touches it. To be saved before `run`. */
   plan(): void {
-    for (const [i, path] of this.paths.entries()) {
+    for (const path of this.paths) {
       const kept = this.files[path]!;
       const place = this.places.get(kept);
-      if ('place' in kept && place !== path) kept.aside ??= `${this.highestOf(place || path)}.tmp-${kept.at}-${i}`;
+      // Beside a name there may be no room for a longer one.
+      if ('place' in kept && place !== path)
+        kept.aside ??= join(dirname(this.highestOf(place || path)), `.tmp-${randomUUID()}`);
     }
   }
 

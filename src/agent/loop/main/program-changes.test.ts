@@ -157,6 +157,18 @@ test('names are found in commands, requests and addresses', () => {
   );
 });
 
+test('what has the longest name that there is comes back, too', async () => {
+  const [long, other] = [`${'名'.repeat(83)}.txt`, `${'字'.repeat(83)}.txt`];
+  const files = { [long]: 'a', [other]: 'b' };
+  const { result, now } = await undone(files, [
+    ['file_edit', { file_path: long, old_string: 'a', new_string: 'aa' }],
+    ['file_move', { source: other, destination: 'short.txt' }],
+    ['file_move', { source: 'short.txt', destination: `${'新'.repeat(83)}.txt` }],
+  ]);
+  expect(result.success).toBe(true);
+  expect(now).toEqual(files);
+});
+
 test.runIf(existsSync(tmpdir().toUpperCase()))(
   'a new name that differs in letter case alone is taken back, too',
   async () => {

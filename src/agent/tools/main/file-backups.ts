@@ -4,6 +4,7 @@ import { mkdir } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join } from 'node:path';
 import { addDays, isDay, localDateStr } from '../../../base/data/shared/dates';
 import { errorMessage, recordOf, recordsOf } from '../../../base/data/shared/objects';
+import { cutText } from '../../../base/data/shared/text';
 import { replaceFileSync } from '../../../base/files/main/atomic';
 import { readBusyFile } from '../../../base/files/main/busy';
 import { requireEpoch } from '../../../base/files/main/epoch';
@@ -19,6 +20,8 @@ import type { AgentConfig } from '../../../shell/store/shared/records';
 const BACKUP_DIR_NAME = 'backups';
 const MANIFEST = '_manifest.json';
 const MAX_BACKUP_BYTES = 2 * 1024 * 1024;
+/** Of a file's own name, in that of its copy: systems count up to three bytes for a character, and take 255. */
+const MAX_NAME = 60;
 const ALLOWED_RETENTION_DAYS: readonly unknown[] = [1, 3, 7];
 const DEFAULT_RETENTION_DAYS = 7;
 const DEFAULT_MAX_TOTAL_BYTES = 512 * 1024 * 1024;
@@ -82,7 +85,8 @@ export function backupFileBeforeModify(
   const newest = entries.findLast(({ originalPath }) => normPath(String(originalPath)) === path);
   if (newest?.contentHash === contentHash) return { backedUp: false, reason: 'unchanged' };
 
-  const file = freeName(folder, `${basename(fullPath)}.${sha1(path).slice(0, 6)}`, entries);
+  const name = cutText(basename(fullPath), MAX_NAME, '');
+  const file = freeName(folder, `${name}.${sha1(path).slice(0, 6)}`, entries);
   const backupPath = join(folder, file);
   try {
     copyFileSync(fullPath, backupPath);

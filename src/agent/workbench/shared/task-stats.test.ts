@@ -90,6 +90,7 @@ test.each<[string, AgentProgressEvent[], state: string, detail: string]>([
   ],
   ['a size', called('file_write', { path: 'a' }, { bytes: 2048 }), 'done', '2 KB'],
   ['a number of records', called('read_app_data', { key: 'tasks' }, { total_count: 0 }), 'done', '0 条记录'],
+  ['a list', called('json_query', { source: 'a.json' }, [{ a: 1 }, { a: 2 }]), 'done', '2 条结果'],
   ['a tool without a card', called('constructor', {}, {}), 'done', '完成'],
   [
     'a cancelled call',

@@ -1,4 +1,4 @@
-import { isRecord, parseJson, recordOf } from '../../../base/data/shared/objects';
+import { parseJson, recordOf } from '../../../base/data/shared/objects';
 import type { AgentProgressEvent, AgentTaskStats } from '../../../shell/bridge/shared/types';
 import type { Ms } from '../../../shell/store/shared/records';
 import { toolCard } from '../../tools/shared/tool-card';
@@ -108,8 +108,7 @@ function countCall(stats: AgentTaskStats, event: CallEvent, now: Ms): void {
   } else if (type === 'tool_cancelled') show('idle', '已取消');
   else if (type === 'tool_complete' && event.success) {
     stats.successCalls++;
-    const data = isRecord(event.data) ? event.data : null;
-    show('done', state?.({}, data) ?? '完成', event.elapsed || 0);
+    show('done', state?.({}, event.data ?? null) ?? '完成', event.elapsed || 0);
   } else {
     stats.errorCalls++;
     const elapsed = type === 'tool_complete' ? event.elapsed || 0 : 0;

@@ -13,7 +13,7 @@ import { NoRepository, Repository } from './git';
 import { type FileDiff, parseDiff } from './parse-diff';
 
 /** Nothing that begins like an option. */
-const TARGET = /^[A-Za-z0-9][A-Za-z0-9._/~^@{}:[\]-]*$/;
+const TARGET = /^[A-Za-z0-9\P{ASCII}][\w./~^@{}:[\]\P{ASCII}-]*$/u;
 const LABELS = new Map([
   ['staged', '已暂存'],
   ['HEAD', '工作区'],

@@ -85,6 +85,8 @@ test('a diff is counted whole and shown in part, whatever the user has set', asy
   expect(await call(diff, { target: 'HEAD~0', stat_only: true })).toMatchObject({
     message: expect.stringContaining('3 files'),
   });
+  git('branch', '修复/登录页（新）');
+  expect(await call(diff, { target: '修复/登录页（新）', stat_only: true })).toMatchObject({ has_changes: true });
   expect(await call(diff, { target: '--output=x' })).toMatchObject({ error: '非法比较目标: --output=x' });
   expect(await call(diff, { target: 'nowhere' })).toMatchObject({ command: 'git diff nowhere', success: false });
 });
