@@ -14,6 +14,8 @@ const FILES = [
   'a.json',
   'out/chart.png',
   'Makefile',
+  '会议.m4a',
+  '照片 2.heic',
 ];
 for (const name of FILES) {
   mkdirSync(dirname(join(folder, name)), { recursive: true });
@@ -30,6 +32,7 @@ test.each([
   ['我已写入周报.md。', ['周报.md']],
   ['图在chart.png里', ['chart.png']],
   [`写到${join(folder, 'a.json')}了`, [join(folder, 'a.json')]],
+  ['录音是会议.m4a，照片 2.heic在旁边', ['会议.m4a', '照片 2.heic']],
   ['data.json 不是它', []],
   ['在 D:\\别处\\周报.md 和 旧/周报.md 里', []],
 ])('%s', async (text, names) => {

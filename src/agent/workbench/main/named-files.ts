@@ -4,15 +4,10 @@ import { meantPath } from '../../../base/files/main/paths';
 import { breaks } from '../../../base/process/main/breaks';
 import type { FileMentions, FoundMentions, NamedPiece } from '../../../shell/bridge/shared/types';
 import { isAllowedShellPath, isOnOtherMachine } from '../../../shell/windows/main/shell-paths';
-import {
-  FILE_ENDINGS,
-  isFileName,
-  LONGEST_NAME,
-  pathInWorkspace,
-  splitByFileNames,
-  withoutLine,
-} from '../shared/file-names';
+import { isFileName, LONGEST_NAME, pathInWorkspace, splitByFileNames, withoutLine } from '../shared/file-names';
 
+/** Of a file that is there, every ending counts. */
+const ANY_ENDINGS = /\.[a-z\d]{1,12}/gi;
 /** A start inside a word or a path is none: neither "data.json" nor "旧/a.json" names "a.json". */
 const INSIDE = /^(?:[\\/]|[\w.~$%@:-][\w.~$%@:/\\-])/;
 const goesOnWithin = (text: string, at: number): boolean => at > 0 && INSIDE.test(text.slice(at - 1, at + 1));
@@ -52,7 +47,7 @@ class NamedFiles {
   async piecesOf(text: string): Promise<NamedPiece[]> {
     const pieces: NamedPiece[] = [];
     let done = 0;
-    for (const { 0: ending, index } of text.matchAll(FILE_ENDINGS)) {
+    for (const { 0: ending, index } of text.matchAll(ANY_ENDINGS)) {
       await this.dueBreak();
       const end = index + ending.length;
       if (goesOnBehind(text, end)) continue;

@@ -10,7 +10,7 @@ const KINDS = `
 /** The longest first: "main.cpp" isn't "main.c". */
 const ENDING = `\\.(?:${KINDS.sort((a, b) => b.length - a.length).join('|')})`;
 const HAS_ENDING = new RegExp(ENDING, 'i');
-export const FILE_ENDINGS = new RegExp(ENDING, 'gi');
+const FILE_ENDINGS = new RegExp(ENDING, 'gi');
 const BETWEEN = '\\s"\'`*?<>|,;:!()[\\]{}，、。；：！？（）【】「」『』《》…·';
 /** A colon ends a name, but for that of a drive. */
 const RUN = new RegExp(`(?:[a-z]:)?(?:(?![a-z]:[\\\\/])[^${BETWEEN}])+`, 'gi');

@@ -88,8 +88,12 @@ function showLoneTags(tokens: Token[]): void {
   for (const token of alone) Object.assign(token, { text: escapeHtmlText(token.raw) });
 }
 
-/** "[账单](out/五月 账单.xlsx)": Markdown wants pointed brackets around such a name, which models leave out. */
-const LINK_WITH_BLANKS = /^(!?\[[^\]\n]*\])\((?=\S* )((?:[^()<>"'\n]|\([^()\n]*\))+\.\w+)\)/;
+/**
+ * "[账单](out/五月 账单.xlsx)": Markdown wants pointed brackets around such a name, which models leave out. The words of the
+ * link may hold a picture.
+ */
+const LINK_WITH_BLANKS =
+  /^(!?\[(?:[^[\]\n]|\[[^\]\n]*\]\([^()\n]*\))*\])\((?=(?:[^()\n]|\([^()\n]*\))* )((?:[^()<>"'\n]|\([^()\n]*\))+\.\w+)\)/;
 
 /** A backslash in "C:\\work\\_notes" or "\\\\server\\photos" is one. */
 const WINDOWS_PATH = /(?:[a-z]:\\(?![([])|(?:\\\\){1,2}(?=[\p{L}\p{N}]))[^\s*`<>|"”，。；、（）]*/iu;

@@ -12,6 +12,10 @@ test.each([
   ['![图](https://example.com/a.png)', '<p><a href="https://example.com/a.png">图</a></p>'],
   ['[![构建](https://example.com/a.svg)](https://ci.example)', '<p><a href="https://ci.example">构建</a></p>'],
   [
+    '[![封面](a.png) 说明](b.md) [![封面](a.png) 说明](五月 账单.md)',
+    '<p><a title="b.md">封面 说明</a> <a title="五月 账单.md">封面 说明</a></p>',
+  ],
+  [
     '![图](data:text/html,x) ![](data:text/html,x) ![](a.png)',
     '<p>图 图片 <a title="a.png" data-picture="">a.png</a></p>',
   ],
