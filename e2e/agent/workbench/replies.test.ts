@@ -46,5 +46,21 @@ test('a reply says all it says, and its files open where its task has worked', a
   expect(await page.locator('.assistant td, .assistant th').allTextContents()).toEqual(['登录', '✅', '支付', '❌']);
   // Where there is nothing else, the summary is the answer.
   expect(await page.getByText('改了端口').isVisible()).toBe(false);
-  expect(await page.getByText('一共 3,210 元').isVisible()).toBe(true);
+  const answer = page.getByText('一共 3,210 元');
+  expect(await answer.isVisible()).toBe(true);
+
+  // Selected text is copied from the system's menu, which comes unless a page takes it away.
+  const opensMenu = async (): Promise<boolean> => {
+    const event = page.evaluate(
+      () =>
+        new Promise<boolean>((done) => {
+          window.addEventListener('contextmenu', (event) => done(!event.defaultPrevented), { once: true });
+        }),
+    );
+    await answer.click({ button: 'right', position: { x: 8, y: 8 } });
+    return event;
+  };
+  expect(await opensMenu()).toBe(false);
+  await answer.evaluate((element) => getSelection()!.selectAllChildren(element));
+  expect(await opensMenu()).toBe(true);
 });

@@ -2,6 +2,7 @@ import { bridge } from '../../bridge/page/bridge';
 import { publish } from '../../modules/page/modules';
 import { showItemMenu } from './item-menu';
 import { Router } from './router';
+import { isOnSelection } from './selected-text';
 import { showToast } from './toast';
 
 /** Places with the system's menu. */
@@ -17,14 +18,6 @@ const ENTRIES = [
   { label: '打开设置', act: () => Router.navigateTo('settings') },
   { label: '检查更新', act: checkForUpdates },
 ];
-
-/** Selected text is copied from the system's menu. */
-function isOnSelection({ clientX: x, clientY: y }: MouseEvent): boolean {
-  const selection = getSelection();
-  if (!selection || selection.isCollapsed) return false;
-  const lines = [...selection.getRangeAt(0).getClientRects()];
-  return lines.some(({ left, right, top, bottom }) => x >= left && x <= right && y >= top && y <= bottom);
-}
 
 /** The menu on blank places of the window. What has a menu of its own takes the default away. */
 export function initGlobalContextMenu(): void {
