@@ -81,6 +81,13 @@ test('the files of the folder stay open while a task changes them', async () => 
   agent.play([{ type: 'tool_complete', ...done }]);
   await expect.poll(names).toEqual(['src', 'main.js', 'new.js', 'README.md']);
   agent.end({ result: '看过了' });
+
+  const heading = page.locator('#agent-files > summary');
+  await heading.click();
+  write(join(shop, 'from-outside.txt'));
+  await heading.click();
+  await expect.poll(names).toContain('from-outside.txt');
+  await rm(join(shop, 'from-outside.txt'));
 });
 
 test('files are made, renamed and deleted by hand', async () => {

@@ -16,7 +16,6 @@ import { selectWorkspace } from './choose';
 import { entryMenu, folderMenu } from './file-operations';
 import { workspace } from './workspace';
 
-const KEPT_MS = 5 * 60 * 1000;
 const REFRESH_MS = 1000;
 const CHANGING = ['write', 'delete', 'exec', 'external'];
 
@@ -24,20 +23,15 @@ const CHANGING = ['write', 'delete', 'exec', 'external'];
 class Folder {
   entries?: readonly FileEntry[];
   error?: string;
-  private readAt = 0;
   private asked = 0;
 
   constructor(readonly path: string) {}
-
-  get isFresh(): boolean {
-    return Date.now() - this.readAt < KEPT_MS;
-  }
 
   /** The answer asked for last counts. What is shown stays until it is there. */
   async read(): Promise<void> {
     const round = ++this.asked;
     const answer = await bridge!.ipc.invoke('agent-list-files', this.path).then(
-      (entries) => ({ entries, error: undefined, readAt: Date.now() }),
+      (entries) => ({ entries, error: undefined }),
       (error) => ({ error: errorMessage(error) }),
     );
     if (round !== this.asked) return;
@@ -66,7 +60,9 @@ export function initFileTree(): void {
     opened.clear();
     show();
   });
-  workspace.onFilesChange.add(refresh);
+  workspace.onFilesChange.add(show);
+  // Whoever comes back may have put files there.
+  window.addEventListener('focus', refreshSoon);
   tasks.onDone.add(refreshSoon);
   tasks.onEvent.add((event) => {
     const { category = '' } = (event.type === 'tool_complete' && event.success && getToolMeta(event.toolName)) || {};
@@ -87,22 +83,16 @@ function foldByArrows({ key, target }: KeyboardEvent): void {
     (target as HTMLElement).click();
 }
 
+/** Reads anew what is seen; the rest when it is opened. */
 function show(): void {
-  if (workspace.path && panel().open) bring(workspace.path);
+  if (workspace.path && panel().open) for (const path of [workspace.path, ...opened]) bring(path);
   draw();
 }
 
 function bring(path: string): void {
   const folder = folders.get(path) ?? new Folder(path);
   folders.set(path, folder);
-  if (!folder.isFresh) void folder.read();
-}
-
-/** Reads again what is shown; the rest when it is opened. */
-function refresh(): void {
-  for (const [path, folder] of folders)
-    if (panel().open && (path === workspace.path || opened.has(path))) void folder.read();
-    else folders.delete(path);
+  void folder.read();
 }
 
 function refreshSoon(): void {
@@ -110,7 +100,7 @@ function refreshSoon(): void {
   isRefreshing = true;
   setTimeout(() => {
     isRefreshing = false;
-    refresh();
+    show();
   }, REFRESH_MS);
 }
 
