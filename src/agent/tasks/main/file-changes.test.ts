@@ -45,7 +45,7 @@ test('a file counts once, also where a link beside it leads to it', async () => 
   symlinkSync('a.txt', join(workDir, 'link'));
   const changes = new FileChanges(workDir);
   const call = { toolName: 'search_replace', toolCallId: '1' };
-  await changes.onEvent({ type: 'tool_start', ...call, args: { directory: '.' } });
+  await changes.onEvent({ type: 'tool_start', ...call, args: {}, paths: [workDir, path] });
   writeFileSync(path, 'bc');
   await changes.onEvent({ type: 'tool_complete', ...call, success: true, elapsed: 1 });
   expect(changes.summary()).toMatchObject({ count: 1, files: [{ path }] });

@@ -1,16 +1,22 @@
-import { lstat, readFile, stat } from 'node:fs/promises';
+import { statSync } from 'node:fs';
+import { lstat, readFile } from 'node:fs/promises';
+import { attempt } from '../../../base/data/shared/attempt';
 import { errorMessage, parseJson, recordOf } from '../../../base/data/shared/objects';
 import { linesOf } from '../../../base/data/shared/text';
 import { kindOf } from '../../../base/files/main/entry-kind';
 import { entriesBelow } from '../../../base/files/main/folder-entries';
+import { isThere } from '../../../base/files/main/is-there';
+import { isTaken } from '../../../base/files/main/letter-case';
 import { holdsText } from '../../../base/files/main/user-text';
-import { severalAtOnce } from '../../../base/process/main/breaks';
+import { eachWithBreaks, severalAtOnce } from '../../../base/process/main/breaks';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import type { FileChangeSummary } from '../../../shell/store/shared/records';
 import { namedTargets } from '../../tools/main/target-paths';
+import { getToolMeta } from '../../tools/shared/tool-meta';
 
 /** Of the files of one call together. What is beyond counts as changed without its lines. */
 const MAX_BYTES = 10 * 1024 * 1024;
+const MAX_READ = 1000;
 const SIDE_BY_SIDE = 16;
 
 interface Seen {
@@ -20,23 +26,30 @@ interface Seen {
   bytes: Buffer | null | undefined;
 }
 
-/** Looks at files a few at a time, and reads what they hold as long as there is room for it. */
+/** What can't be read counts as if it weren't there, too. */
+const NOTHING: Seen = { stamp: '', bytes: null };
+
+/** Looks at files, and reads what they hold as long as there is room for it. */
 async function lookAt(
   paths: readonly string[],
   isRead: (path: string) => boolean = () => true,
 ): Promise<Map<string, Seen>> {
   const seen = new Map<string, Seen>();
+  const read: string[] = [];
   let room = MAX_BYTES;
-  const look = async (path: string): Promise<Seen> => {
-    if (kindOf(path) !== 'file') return { stamp: '', bytes: null };
-    const { size, mtimeMs } = await stat(path);
-    const fits = isRead(path) && size <= room;
-    if (fits) room -= size;
-    return { stamp: `${size} ${mtimeMs}`, bytes: fits ? await readFile(path) : undefined };
+  const look = (path: string): Seen => {
+    if (kindOf(path) !== 'file') return NOTHING;
+    const { size, mtimeMs } = statSync(path);
+    if (isRead(path) && size <= room && read.length < MAX_READ) {
+      room -= size;
+      read.push(path);
+    }
+    return { stamp: `${size} ${mtimeMs}`, bytes: undefined };
   };
-  await severalAtOnce(paths, SIDE_BY_SIDE, async (path) => {
-    // What can't be read counts as if it weren't there.
-    seen.set(path, await look(path).catch(() => ({ stamp: '', bytes: null })));
+  await eachWithBreaks(paths, (path) => seen.set(path, attempt('[Agent] 统计改动', () => look(path)) ?? NOTHING));
+  await severalAtOnce(read, SIDE_BY_SIDE, async (path) => {
+    const bytes = await readFile(path).catch(() => null);
+    seen.set(path, bytes ? { ...seen.get(path)!, bytes } : NOTHING);
   });
   return seen;
 }
@@ -108,7 +121,7 @@ export function countLines(before: string | null, after: string | null): { added
 /** Looking through a folder takes no longer; what isn't found by then isn't counted. */
 const FOLDER_MS = 500;
 
-/** The files that go with a path. What a link in a folder leads to counts where it is. */
+/** The files that are deleted or moved with a path. What a link in a folder leads to counts where it is. */
 async function filesAt(path: string): Promise<string[]> {
   const isFolder = (await lstat(path).catch(() => null))?.isDirectory();
   if (!isFolder) return [path];
@@ -119,8 +132,12 @@ async function filesAt(path: string): Promise<string[]> {
 interface Call {
   /** The files that it is about to change, as they were. */
   before: Map<string, Seen>;
-  /** Where it moves files, by where they are. */
-  moves: Map<string, string>;
+  move?: {
+    from: string;
+    to: string;
+    /** All that goes along. */
+    files: readonly string[];
+  };
 }
 
 /** Counts the lines that a task's file tools change, by comparing each file before and after the call. */
@@ -150,23 +167,20 @@ export class FileChanges {
     const named = namedTargets(toolName, given, this.workDir).filter(({ operation }) => operation !== 'read');
     const changed = paths ?? named.map(({ path }) => path);
     const [from, to] = changed;
-    const isMove = toolName === 'file_move' && from !== undefined && to !== undefined;
-    const files = (await Promise.all((isMove ? [from] : changed).map(filesAt))).flat();
-    const moves = new Map(isMove ? files.map((path) => [path, to + path.slice(from.length)]) : []);
-    return { before: await lookAt([...files, ...moves.values()]), moves };
+    if (toolName === 'file_move' && from !== undefined && to !== undefined)
+      return { before: new Map(), ...((await isThere(from)) && { move: { from, to, files: await filesAt(from) } }) };
+    const isDeleted = getToolMeta(toolName)?.category === 'delete';
+    // Of a folder in which a tool changes files, these are named besides.
+    return { before: await lookAt(isDeleted ? (await Promise.all(changed.map(filesAt))).flat() : changed) };
   }
 
   /** Also of a call that failed or was stopped half way: what it has changed by then counts. */
   private async count(toolCallId: string): Promise<void> {
-    const { before, moves } = this.pending.get(toolCallId) ?? { before: new Map<string, Seen>(), moves: new Map() };
+    const { before, move } = this.pending.get(toolCallId) ?? { before: new Map<string, Seen>() };
     this.pending.delete(toolCallId);
+    if (move && (await isThere(move.to)) && !(await isTaken(move.from, move.to)))
+      for (const path of move.files) this.move(path, move.to + path.slice(move.from.length));
     const now = await lookAt([...before.keys()], (path) => before.get(path)!.bytes !== undefined);
-    const isThere = (path: string): boolean => now.get(path)!.stamp !== '';
-    for (const [from, to] of moves) {
-      if (!before.get(from)!.stamp || isThere(from) || !isThere(to)) continue;
-      this.move(from, to);
-      for (const path of [from, to]) before.delete(path);
-    }
     for (const [path, old] of before) {
       const fresh = now.get(path)!;
       if (old.stamp === fresh.stamp) continue;

@@ -90,8 +90,9 @@ test('a folder call changes what was asked for and leaves alone what it would de
     total_matches: 3,
     dry_run: false,
     results: expect.arrayContaining([{ file: 'src/a.md', matches: 2, sample: 'x' }]),
-    message: expect.stringMatching(/^已在 2 个文件中替换 3 处（2 个文件不是 UTF-8/),
+    message: expect.stringMatching(/^已在 2 个文件中替换 3 处（还有 1 个匹配的文件.*（2 个文件不是 UTF-8/),
   });
+  expect(await call(tool, args)).toMatchObject({ success: false, error: expect.stringContaining('一个也没有改') });
   const now = (name: string): string => readFileSync(path(`src/${name}`), 'latin1');
   expect(['a.md', 'b/c.md', 'late.md', 'NOTES.MD', 'foreign.md', '.git/c.md'].map(now)).toEqual([
     'y y',

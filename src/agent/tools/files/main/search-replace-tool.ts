@@ -163,6 +163,7 @@ async function replaceInDirectory(args: JsonRecord, replacement: Replacement, co
   const found = await findInDirectory(args, replacement, context);
   const files = onlyLooks(args) ? found.files : await rewrite(found.files, replacement, context);
   const total = files.reduce((sum, { matches }) => sum + matches, 0);
+  const late = found.files.length - files.length;
   const said =
     args.count_only === true
       ? `在 ${found.scanned} 个文件中找到 ${total} 个匹配（${files.length} 个文件有匹配）`
@@ -176,7 +177,10 @@ async function replaceInDirectory(args: JsonRecord, replacement: Replacement, co
     dry_run: args.dry_run === true,
     results: files.slice(0, MAX_RESULTS).map(({ file, matches, sample }) => ({ file, matches, sample })),
     message:
-      said + (found.leftAlone > 0 ? `（${found.leftAlone} 个文件${LEFT_ALONE}）` : '') + noteOnWithheld(found.withheld),
+      said +
+      (late > 0 ? `（还有 ${late} 个匹配的文件是刚出现或刚变的，没有改）` : '') +
+      (found.leftAlone > 0 ? `（${found.leftAlone} 个文件${LEFT_ALONE}）` : '') +
+      noteOnWithheld(found.withheld),
   };
 }
 
@@ -189,6 +193,8 @@ async function rewrite(
   const kept = context.targets && new Set(context.targets.map(({ path }) => path));
   const matches = new Map<string, number>();
   const wanted = found.filter(({ path }) => !kept || kept.has(path));
+  if (wanted.length === 0 && found.length > 0)
+    throw new Error(`有 ${found.length} 个文件匹配，但事先没来得及找全，一个也没有改。请再试一次，或者缩小范围`);
   try {
     await severalAtOnce(wanted, SIDE_BY_SIDE, async ({ path }) => {
       const replaced = await readBeside<ReplacedText | null>('replace-text', { ...replacement, path }, context);
