@@ -54,7 +54,8 @@ test('a reply says all it says, and its files open where its task has worked', a
     const event = page.evaluate(
       () =>
         new Promise<boolean>((done) => {
-          window.addEventListener('contextmenu', (event) => done(!event.defaultPrevented), { once: true });
+          const onceHandled = (event: Event) => setTimeout(() => done(!event.defaultPrevented));
+          window.addEventListener('contextmenu', onceHandled, { once: true, capture: true });
         }),
     );
     await answer.click({ button: 'right', position: { x: 8, y: 8 } });

@@ -38,8 +38,8 @@ const surplusIn = (text: string, [open, close]: Pair): number => text.split(clos
 const beginsClosed = (line: string): boolean => /^\s*[)\]}]/.test(line);
 
 /**
- * How the line is indented with the nearest bracket whose partner lies beyond a text's end, or its beginning. null: there is
- * none; undefined: partners lack on this side.
+ * How the line is indented with the nearest bracket whose partner lies beyond that side of a text. null: all have theirs;
+ * undefined: partners lack on the other side.
  */
 function unpaired(text: string, pair: Pair, side: 'end' | 'beginning'): string | null | undefined {
   const [own, other] = side === 'end' ? pair : [...pair].reverse();
