@@ -103,24 +103,24 @@ test('a reload finds both tasks again, and what waited behind them goes out at t
 });
 
 test('“继续” means what stands right above it; an older task that was cut off goes on by its card alone', async () => {
-  const { page, send, started, button } = await openAgentPage();
-  await send('把旧文件都清理掉');
-  await started(1);
-  const [old] = ids();
-  agent.archives = [{ ...ARCHIVE, taskId: old!, prompt: '把旧文件都清理掉', sessionId: SESSION }];
-  await page.locator('#agent-input').press('Escape');
-  await expect.poll(() => page.inputValue('#agent-input')).toBe('把旧文件都清理掉');
-  await send('写两首诗');
-  await started(2);
-  agent.play(finish('写好了。要继续写下去吗？'));
-  agent.end();
-  await expect.poll(() => button.textContent()).toBe('发送');
-  await page.reload();
-  await page.locator('.agent-offer', { hasText: '把旧文件都清理掉' }).waitFor();
+  const old = '把旧文件都清理掉';
+  agent.archives = [{ ...ARCHIVE, taskId: 'msg_1', prompt: old, sessionId: SESSION }];
+  const message = (role: 'user' | 'assistant', content: string, timestamp: number) => {
+    return { type: 'message' as const, role, content, timestamp };
+  };
+  const work = (messageId: string, timestamp: number) => {
+    return { type: 'process' as const, prompt: '', messageId, steps: [], timestamp };
+  };
+  const history = [
+    ...[message('user', old, 1), work('msg_1', 2)],
+    ...[message('user', '写两首诗', 3), work('msg_2', 4), message('assistant', '写好了。要继续写下去吗？', 5)],
+  ];
+  const { page, send, started } = await openAgentPage({ data: { [CONVERSATION]: history } });
+  await page.locator('.agent-offer', { hasText: old }).waitFor();
   await send('继续');
-  await started(3);
-  expect(agent.requests[2]).toMatchObject({ prompt: '继续' });
-  expect(agent.requests[2]!.resume).toBeUndefined();
+  await started(1);
+  expect(agent.requests[0]).toMatchObject({ prompt: '继续' });
+  expect(agent.requests[0]!.resume).toBeUndefined();
   await page.locator('#agent-input').press('Escape');
   // The card is there again.
   await page.locator('.agent-offer', { hasText: '把旧文件都清理掉' }).waitFor();
@@ -128,8 +128,35 @@ test('“继续” means what stands right above it; an older task that was cut 
   await expect.poll(() => page.inputValue('#agent-input')).toBe('继续');
   await page.locator('#agent-input').fill('接着');
   await page.locator('#agent-input').press('Enter');
+  await started(2);
+  expect(ids()[1]).toBe(ids()[0]);
+});
+
+test('what was stopped goes on from its own message, and is over once something else was answered', async () => {
+  const { page, send, started, button, box, messages } = await openAgentPage();
+  const own = () => page.locator('#agent-messages .user').allTextContents();
+  await send(PROMPT);
+  await started(1);
+  agent.archives = [{ ...ARCHIVE, taskId: ids()[0]!, sessionId: SESSION }];
+  await box.press('Escape');
+  await expect.poll(() => box.inputValue()).toBe(PROMPT);
+  await box.press('Enter');
+  await started(2);
+  expect(agent.requests[1]).toMatchObject({ startMessageId: ids()[0], resume: { taskId: ids()[0] } });
+  expect(await own()).toHaveLength(1);
+  await box.press('Escape');
+  await expect.poll(() => box.inputValue()).toBe(PROMPT);
+  await send('写两首诗');
+  await started(3);
+  agent.play(finish('写好了'));
+  agent.end();
+  await expect.poll(() => button.textContent()).toBe('发送');
+  await page.reload();
+  await expect.poll(messages).toContainEqual(expect.stringContaining('写好了'));
+  await send('继续');
   await started(4);
-  expect(ids()[3]).toBe(ids()[2]);
+  expect(agent.requests[3]!.resume).toBeUndefined();
+  expect(await page.locator('.agent-offer').count()).toBe(0);
 });
 
 test('a task that was taken back is neither offered nor gone on with', async () => {

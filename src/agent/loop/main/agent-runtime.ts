@@ -25,7 +25,7 @@ import { fileNamer } from '../../tools/main/file-namer';
 import { fileWriteLock } from '../../tools/main/file-write-lock';
 import { jobList } from '../../tools/main/job-list';
 import type { AgentRuntimeOptions, Runtime } from '../../tools/main/runtime';
-import { seenFiles } from '../../tools/main/seen-files';
+import { filesSeenBy } from '../../tools/main/seen-files';
 import type { TargetPath } from '../../tools/main/target-paths';
 import { TaskClock } from '../../tools/main/task-clock';
 import { getToolMeta } from '../../tools/shared/tool-meta';
@@ -271,7 +271,11 @@ export class AgentRuntime implements Runtime {
       experienceDir: join(userData, 'experience'),
       sessionId,
       // From now on: what others write meanwhile is news to it. What it has read before it was cut off may be old.
-      _seenFiles: seenFiles({ sessionId }, lastAtWork(options.sessionsDir, options.resume?.taskId)),
+      _seenFiles: filesSeenBy(
+        options.startMessageId,
+        sessionId,
+        lastAtWork(options.sessionsDir, options.resume?.taskId),
+      ),
       apiConfig: options.apiConfig,
       store: context.store,
       now: context.now,

@@ -8,7 +8,7 @@ import { FileWriteTool } from '../files/main/file-write-tool';
 import { BashTool } from '../shell/main/bash-tool';
 import type { ToolContext } from './context';
 import { ToolRegistry } from './registry';
-import { SeenFiles } from './seen-files';
+import { filesSeenBy, SeenFiles } from './seen-files';
 
 const registry = new ToolRegistry();
 for (const tool of [new FileReadTool(), new FileWriteTool(), new FileEditTool(), new BashTool()])
@@ -119,6 +119,23 @@ test('two tasks of a conversation are two, also when one follows the other', asy
   expect((await first('file_write', write)).error).toContain('+ theirs');
   writeFileSync(path('sum.md'), 'old\ntyped\n');
   expect((await task()('file_write', write)).error).toContain('+ typed');
+});
+
+test('a task that goes on knows nothing that others in its conversation have seen meanwhile', async () => {
+  const { context } = workspace({ 'sum.md': 'old\n' });
+  const task = (id: string, resumedSince?: number) => {
+    const own: ToolContext = { ...context, _seenFiles: filesSeenBy(id, 'resumed', resumedSince) };
+    return (name: string, args: object) => registry.execute(name, { ...args }, own);
+  };
+  await task('one')('file_read', { file_path: 'sum.md' });
+  const stoppedAt = Date.now();
+  await pause(30);
+  const theirs = { file_path: 'sum.md', content: 'old\ntheirs\n' };
+  expect(await task('two')('file_write', theirs)).toMatchObject({ success: true });
+  expect(await task('three')('file_write', { ...theirs, content: 'old\ntheirs too\n' })).toMatchObject({
+    success: true,
+  });
+  expect((await task('one', stoppedAt)('file_write', write)).error).toContain('+ theirs too');
 });
 
 test.skipIf(process.platform === 'win32')('what the agent has changed itself is no news to it', async () => {

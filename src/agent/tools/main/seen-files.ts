@@ -43,18 +43,15 @@ export class SeenFiles {
   private readonly changedByOthers = new Set<string>();
   /** Long files that the model hasn't been shown whole, with the parts that it has. */
   private readonly partlyRead = new Map<string, Set<number>>();
-  private readonly files: Map<string, Seen>;
-
   /**
-   * `conversation`: what its earlier runs have seen. One that works at the same time is somebody else. `since`: when the
-   * run began, in ms.
+   * `conversation`: what its runs have seen. One that works at the same time is somebody else. `since`: when the run began,
+   * in ms. `files`: what its model knows of.
    */
   constructor(
     private readonly conversation = new Map<string, Seen>(),
     private readonly since = Date.now(),
-  ) {
-    this.files = new Map(conversation);
-  }
+    private readonly files = new Map(conversation),
+  ) {}
 
   /** The agent has written this text as a whole. */
   wrote(path: string, text: string): void {
@@ -173,18 +170,36 @@ async function textOf(path: string): Promise<string | null> {
   return found?.content ?? null;
 }
 
+type Known = Map<string, Map<string, Seen>>;
 /** The latest conversations of this start; what runs without one has its own. */
-const conversations = new Map<string, Map<string, Seen>>();
+const conversations: Known = new Map();
+/** The same for tasks. */
+const tasks: Known = new Map();
 
-export function seenFiles(context: Pick<ToolContext, 'sessionId' | '_seenFiles'>, since?: number): SeenFiles {
-  context._seenFiles ??= new SeenFiles(context.sessionId ? knownTo(context.sessionId) : undefined, since);
+export function seenFiles(context: Pick<ToolContext, 'sessionId' | '_seenFiles'>): SeenFiles {
+  context._seenFiles ??= new SeenFiles(context.sessionId ? knownTo(conversations, context.sessionId) : undefined);
   return context._seenFiles;
 }
 
-function knownTo(sessionId: string): Map<string, Seen> {
-  const files = conversations.get(sessionId) ?? new Map<string, Seen>();
-  conversations.delete(sessionId);
-  conversations.set(sessionId, files);
-  if (conversations.size > MAX_CONVERSATIONS) conversations.delete(conversations.keys().next().value!);
+/**
+ * For a task. One that goes on (`resumedSince`: when it was last at work, in ms) knows what it has seen itself, and nothing that
+ * others in its conversation have seen meanwhile.
+ */
+export function filesSeenBy(
+  taskId: string | null | undefined,
+  sessionId: string | null,
+  resumedSince?: number,
+): SeenFiles {
+  const conversation = sessionId ? knownTo(conversations, sessionId) : undefined;
+  if (!taskId) return new SeenFiles(conversation);
+  if (resumedSince === undefined) tasks.set(taskId, new Map(conversation));
+  return new SeenFiles(conversation, resumedSince, knownTo(tasks, taskId));
+}
+
+function knownTo(known: Known, id: string): Map<string, Seen> {
+  const files = known.get(id) ?? new Map<string, Seen>();
+  known.delete(id);
+  known.set(id, files);
+  if (known.size > MAX_CONVERSATIONS) known.delete(known.keys().next().value!);
   return files;
 }

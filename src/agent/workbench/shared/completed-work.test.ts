@@ -46,12 +46,20 @@ test.each<[string, AgentProcessStep[], string]>([
     `【已写入文件】a\n该文件已存在，内容如下：\n${'x'.repeat(1000)}\n...（内容已截断）`,
   ],
   ['other tools go by their name', [start('mcp__a__b', {}), done('mcp__a__b', 'ok')], '【已执行 mcp__a__b】\nok'],
+  [
+    'what was running when it was stopped',
+    [
+      { kind: 'tool_start', toolName: 'bash', args: { command: 'npm run dev' }, at: 1000 },
+      { kind: 'tool_error', toolName: 'bash', error: 'cancelled by user', stoppedAt: 56_000 },
+    ],
+    '【停下时正在执行】npm run dev，已 55 秒',
+  ],
   ['nothing done', [], ''],
 ])('%s', (_what, steps, expected) => {
   expect(completedWork(steps)).toBe(expected);
 });
 
-test('ten are enough', () => {
-  const steps = Array.from({ length: 12 }, () => [start('glob', { pattern: '*' }), done('glob', 'a')]).flat();
-  expect(completedWork(steps).match(/【已搜索文件】/g)).toHaveLength(10);
+test('the latest ten are enough', () => {
+  const steps = Array.from({ length: 12 }, (_, i) => [start('mcp', {}), done('mcp', `call ${i}.`)]).flat();
+  expect(completedWork(steps).match(/call \d+/g)).toEqual(Array.from({ length: 10 }, (_, i) => `call ${i + 2}`));
 });

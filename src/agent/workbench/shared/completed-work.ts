@@ -1,4 +1,4 @@
-import { parseJson, recordOf } from '../../../base/data/shared/objects';
+import { type JsonRecord, parseJson, recordOf } from '../../../base/data/shared/objects';
 import type { ModelMessage } from '../../../shell/bridge/shared/types';
 import type { AgentProcessStep } from '../../../shell/store/shared/records';
 import { resultText, toolCard } from '../../tools/shared/tool-card';
@@ -7,12 +7,8 @@ const MAX_SECTIONS = 10;
 
 type Start = Extract<AgentProcessStep, { kind: 'tool_start' }>;
 
-/** What a task has done so far, for a model that goes on with it; "" for nothing. */
+/** What a task has done last, and what was running when it was stopped; "" for nothing. */
 export const completedWork = (steps: readonly AgentProcessStep[]): string =>
-  callsDone(steps).slice(0, MAX_SECTIONS).join('\n\n');
-
-/** The latest of it, for a model that is told of the task. */
-export const latestWork = (steps: readonly AgentProcessStep[]): string =>
   callsDone(steps).slice(-MAX_SECTIONS).join('\n\n');
 
 /** The steps of a task that was cut off before they were stored, from what its model was told. */
@@ -42,6 +38,8 @@ function callsDone(steps: readonly AgentProcessStep[]): string[] {
     if (step.kind !== 'tool_complete' && step.kind !== 'tool_error') continue;
     const start = takeStart(open, step.toolCallId);
     if (start && step.kind === 'tool_complete' && step.success) sections.push(sectionOf(start, step.data));
+    if (start?.at && step.kind === 'tool_error' && step.stoppedAt)
+      sections.push(stoppedSection(start, step.stoppedAt - start.at));
   }
   return sections;
 }
@@ -52,8 +50,16 @@ function takeStart(open: Start[], toolCallId: string | undefined): Start | undef
   return at < 0 ? undefined : open.splice(at, 1)[0];
 }
 
-function sectionOf({ toolName, args }: Start, data: unknown): string {
-  const known = recordOf(typeof args === 'string' ? parseJson(args) : args);
+const argsOf = ({ args }: Start): JsonRecord => recordOf(typeof args === 'string' ? parseJson(args) : args);
+
+function stoppedSection(start: Start, ms: number): string {
+  const what = toolCard(start.toolName).main?.(argsOf(start)) || start.toolName;
+  return `【停下时正在执行】${what}，已 ${Math.round(ms / 1000)} 秒`;
+}
+
+function sectionOf(start: Start, data: unknown): string {
+  const { toolName } = start;
+  const known = argsOf(start);
   const result = resultText(typeof data === 'string' ? data : data == null ? '' : JSON.stringify(data, null, 2));
   return toolCard(toolName).done?.(known, result) ?? `【已执行 ${toolName}】\n${result}`;
 }

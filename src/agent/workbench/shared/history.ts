@@ -1,7 +1,7 @@
 import { cutText } from '../../../base/data/shared/text';
 import type { AgentRunRequest, SentImage } from '../../../shell/bridge/shared/types';
 import type { AgentHistoryEntry, AgentHistoryMessage, AgentProcessEntry } from '../../../shell/store/shared/records';
-import { latestWork } from './completed-work';
+import { completedWork } from './completed-work';
 
 type Sent = NonNullable<AgentRunRequest['history']>[number];
 
@@ -53,8 +53,10 @@ export function historyFor(
   for (const entry of entries.slice(start))
     if (entry.type !== 'process') {
       if (entry.role !== 'system') told.push(sentOf(entry, picturesOf(entry)));
-    } else if (isOf(own, entry)) asked = told.pop();
-    else if (busy.some((task) => isOf(task, entry)) && !hasReply(entries, entry)) {
+    } else if (isOf(own, entry)) {
+      // Gone on with, it has records without a message of their own.
+      if (told.at(-1)?.role === 'user') asked = told.pop();
+    } else if (busy.some((task) => isOf(task, entry)) && !hasReply(entries, entry)) {
       // Behind an earlier answer it goes on by itself.
       if (told.at(-1)?.role === 'user') told.pop();
     } else if (!hasReply(entries, entry) && !goesOn(entries, entry))
@@ -68,7 +70,7 @@ export function historyFor(
 
 /** Whoever says "继续吧" or asks for the rest means a task whose work is known. */
 function unfinished({ steps }: AgentProcessEntry, told: readonly Sent[]): string {
-  const done = latestWork(steps);
+  const done = completedWork(steps);
   const [before, asked] = told.slice(-2);
   // Two tasks side by side: it must be clear which one is meant.
   const which =

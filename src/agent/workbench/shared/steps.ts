@@ -2,7 +2,7 @@ import { isRecord } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import { hideLogins } from '../../../shell/log/shared/logins';
-import type { AgentProcessStep } from '../../../shell/store/shared/records';
+import type { AgentProcessStep, Ms } from '../../../shell/store/shared/records';
 import { summarizeToolData } from '../../tasks/shared/tool-data';
 
 const MAX_DATA = 5120;
@@ -23,18 +23,18 @@ function withoutInput(toolName: string, args: unknown): unknown {
 }
 
 /** What of an event stays in the record of the task's work; null: nothing. */
-export function stepOf(event: AgentProgressEvent): AgentProcessStep | null {
-  const step = contentOf(event);
+export function stepOf(event: AgentProgressEvent, now?: Ms): AgentProcessStep | null {
+  const step = contentOf(event, now);
   return step && (event.agentId ? { ...step, agentId: event.agentId } : step);
 }
 
-function contentOf(event: AgentProgressEvent): AgentProcessStep | null {
+function contentOf(event: AgentProgressEvent, now?: Ms): AgentProcessStep | null {
   switch (event.type) {
     case 'thinking':
       return { kind: 'thinking', text: event.message };
     case 'tool_start': {
       const { toolName, toolCallId, args } = event;
-      return { kind: 'tool_start', toolName, toolCallId, args: withoutInput(toolName, args) };
+      return { kind: 'tool_start', toolName, toolCallId, args: withoutInput(toolName, args), at: now };
     }
     case 'tool_complete': {
       const { toolName, toolCallId, success, error, summary } = event;
@@ -51,6 +51,7 @@ function contentOf(event: AgentProgressEvent): AgentProcessStep | null {
         toolName: event.toolName,
         toolCallId: event.toolCallId,
         error: 'cancelled by user',
+        stoppedAt: now,
       };
     case 'error': {
       const { message, stack, turn, lastTool } = event;

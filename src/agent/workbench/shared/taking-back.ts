@@ -39,7 +39,8 @@ export function cutBehind(entries: Entries, index: number, isUndone: boolean): A
     const record = records.get(entry);
     if (!record || kept.includes(record)) return [entry];
     const steps = hasReply(entries, record) ? [] : record.steps;
-    return [entry, { ...record, steps, messageId: isUndone ? '' : record.messageId }];
+    const taken: AgentProcessEntry = { ...record, steps, messageId: isUndone ? '' : record.messageId, isOver: true };
+    return [entry, taken];
   });
 }
 

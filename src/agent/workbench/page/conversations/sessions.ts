@@ -111,10 +111,9 @@ const picturesOf = (id: SessionId) => `agentPictures_${id}` as const;
 /** Whoever deletes what was said doesn't want to go on with it: nothing is left of its tasks. */
 async function forgetTasksOf(id: SessionId): Promise<boolean> {
   try {
-    const [entries, last] = await Promise.all([Store.read(historyOf(id)), Store.read(lastTaskOf(id))]);
-    const ids = (entries ?? []).flatMap((entry) => (entry.type === 'process' ? entry.messageId : []));
-    const all = [...ids, ...(last?.completedWork ? [last.completedWork.messageId] : [])];
-    const answer = await bridge?.ipc.invoke('agent-forget-conversation', id, all);
+    const entries = (await Store.read(historyOf(id))) ?? [];
+    const ids = entries.flatMap((entry) => (entry.type === 'process' ? entry.messageId : []));
+    const answer = await bridge?.ipc.invoke('agent-forget-conversation', id, ids);
     return answer?.success !== false;
   } catch (error) {
     console.warn('[Agent] 删除任务存档失败:', error);

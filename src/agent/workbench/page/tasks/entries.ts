@@ -2,7 +2,7 @@
 import type { AgentHistoryMessage, AgentProcessEntry } from '../../../../shell/store/shared/records';
 import { shortSteps } from '../../shared/steps';
 import { conversation } from '../conversations/conversation';
-import type { Task, TaskContent } from './task';
+import { askedText, type Task, type TaskContent } from './task';
 
 interface AskedMessage {
   content: string;
@@ -43,9 +43,19 @@ export function dropWaiting(waiting: AgentProcessEntry): void {
   replaceRecord(waiting, record);
 }
 
-/** The task has ended without a reply. */
-export function storeWork({ record, steps }: Pick<Task, 'record' | 'steps'>): void {
-  replaceRecord(record, { ...record, steps: [...steps] });
+/** It goes on without a new message; null as in `storeTask`. */
+export async function storeMore(about: Pick<AgentProcessEntry, 'prompt' | 'messageId'>) {
+  const record: AgentProcessEntry = { type: 'process', timestamp: conversation.nextTimestamp(), ...about, steps: [] };
+  return (await conversation.keep([...conversation.entries, record])) ? record : null;
+}
+
+export const changeRecord = (record: AgentProcessEntry, change: Partial<AgentProcessEntry>): void =>
+  replaceRecord(record, { ...record, ...change });
+
+/** The task has ended without a reply, and its user has seen it. */
+export function storeLeft({ record, steps, facts }: Task): void {
+  const left = { at: Date.now(), typed: askedText(facts.content), workspace: facts.workspace };
+  changeRecord(record, { steps: [...steps], left });
 }
 
 export function storeReply(task: Task, content: string, meta: AgentHistoryMessage['meta']): void {

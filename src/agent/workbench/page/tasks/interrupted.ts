@@ -1,6 +1,6 @@
 import { bridge } from '../../../../shell/bridge/page/bridge';
 import type { AgentRunRequest } from '../../../../shell/bridge/shared/types';
-import type { AgentProcessStep } from '../../../../shell/store/shared/records';
+import type { AgentProcessStep, Ms } from '../../../../shell/store/shared/records';
 import { completedWork } from '../../shared/completed-work';
 import { isBareContinuation, isContinuation } from '../../shared/continuing';
 import { skillTask } from '../workspace/skills';
@@ -23,6 +23,7 @@ export interface Interrupted {
   /** What the user gave with the text, likewise. */
   pictures?: TaskContent['pictures'];
   quotes?: TaskContent['quotes'];
+  stoppedAt?: Ms;
 }
 
 export const interruptedOf = ({ facts, record, steps }: Task): Interrupted => ({
@@ -96,12 +97,19 @@ function withMore({ typed, prompt }: Interrupted, text: string, asked: string): 
   return whole.replace(first, () => `\n\n${asked}`).slice(2);
 }
 
-/** `asked` is the whole text of `content`. */
-export function goOnWith(task: Interrupted, archive: Resume | null, content: TaskContent, asked: string): Beginning {
+const GO_ON = '现在接着做原来的任务。';
+
+/** `asked` is the whole text of `content`; `since` is what was said after the task had stopped. */
+export function goOnWith(
+  task: Interrupted,
+  archive: Resume | null,
+  { content, asked, since }: { content: TaskContent; asked: string; since: string },
+): Beginning {
   const adds = addsToIt(content, task);
   const known = { id: task.id, typed: adds ? content.text : task.typed };
   if (archive) {
-    const request = { prompt: adds ? asked : archive.prompt, resume: archive, images: [] };
+    const told = adds ? asked : since ? GO_ON : archive.prompt;
+    const request = { prompt: [since, told].filter(Boolean).join('\n\n'), resume: archive, images: [] };
     return { ...known, prompt: task.prompt, steps: [], request };
   }
   const prompt = adds ? withMore(task, content.text, asked) : task.prompt;

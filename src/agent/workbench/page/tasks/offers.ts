@@ -1,4 +1,3 @@
-import { DAY_MS } from '../../../../base/data/shared/dates';
 import { cutText } from '../../../../base/data/shared/text';
 import { byId, el } from '../../../../base/dom/page/elements';
 import { bridge } from '../../../../shell/bridge/page/bridge';
@@ -7,20 +6,18 @@ import { Store } from '../../../../shell/store/page/store';
 import { textButton } from '../../../../shell/ui/page/text-button';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { agoText } from '../../shared/ago';
-import { formatTime } from '../../shared/durations';
-import { hasReply } from '../../shared/history';
+import { isOver, recordOfTask } from '../../shared/left-tasks';
 import { composer } from '../composer/input-box';
 import { conversation } from '../conversations/conversation';
 import { getSessions, onForgotten, openSession } from '../conversations/sessions';
 import { workspace } from '../workspace/workspace';
-import { discardArchive, type Interrupted } from './interrupted';
-import { lastTask } from './last-task';
+import type { Interrupted } from './interrupted';
+import { leftTasks, takeOverLastTask, taskOfArchive } from './left-tasks';
 import { forgetPrompt, returnPrompt } from './returned-prompt';
 import { tasks } from './running-tasks';
 import { startTask } from './start-task';
 import { textOnly } from './task';
 
-const OFFERED_MS = DAY_MS;
 const PROMPT_LENGTH = 80;
 
 interface Offer {
@@ -32,31 +29,27 @@ interface Offer {
 }
 
 let card: HTMLElement | undefined;
-/**
- * They were cut off by the end of the application or the computer. The newest, which comes first, stays on offer until it
- * is taken or ignored.
- */
-let cutOff: readonly ResumableSession[] = [];
 
 /** At the page's start, once it is known what runs. */
 export async function offerUnfinished(): Promise<void> {
   tasks.onStart.add(removeCard);
   // Whichever task has ended, the others that were cut off are on offer again. What it leaves itself is known.
-  const isAnyLeft = (id: string): boolean => cutOff.some(({ taskId }) => taskId !== id);
+  const isAnyLeft = (id: string): boolean => leftTasks.cutOff.some(({ taskId }) => taskId !== id);
   tasks.onEnd.add(({ id, facts }) => (facts.isRestored || isAnyLeft(id)) && offerArchive(id));
-  conversation.onOpen.add(showOffer);
+  conversation.onOpen.add(() => void takeOverLastTask().then(showOffer));
   onForgotten.add(() => offerArchive());
   workspace.onChange.add(leaveFolder);
+  await takeOverLastTask();
   await offerArchive();
 }
 
 /** Going on elsewhere would be another task. */
 function leaveFolder(path: string | null): void {
-  const { task } = lastTask;
-  if (!task || task.workspace === path) return;
-  forgetPrompt(task.id);
-  lastTask.drop();
-  if (cutOff.length === 0) removeCard();
+  const { stopped } = leftTasks;
+  if (!stopped || stopped.workspace === path) return;
+  forgetPrompt(stopped.id);
+  void leftTasks.drop(stopped.id);
+  if (leftTasks.cutOff.length === 0) removeCard();
 }
 
 function removeCard(): void {
@@ -85,50 +78,42 @@ function showCard({ title, prompt, ago, restore, ignore }: Offer): void {
 
 /** Offers a task that was paused while its user was away; at the end of the others, if any run. */
 export function offerPaused(): void {
-  if (!tasks.isLocked) return void showOffer();
+  if (!tasks.isLocked) showOffer();
+  else followEnd();
+}
+
+function followEnd(): void {
   const leave = tasks.onChange.add(() => {
     if (tasks.isLocked) return;
     leave();
-    void showOffer();
+    showOffer();
   });
 }
 
 /** One card at most: what was cut off goes before what was stopped. */
-async function showOffer(): Promise<void> {
-  lastTask.cutOff = cutOff.filter(isHere).map(taskOf);
-  await lastTask.load();
+function showOffer(): void {
   removeCard();
   if (tasks.isLocked) return;
-  const [newest] = cutOff;
+  const [newest] = leftTasks.cutOff;
+  const { stopped } = leftTasks;
   if (newest) showArchive(newest);
-  else showLastTask();
+  else if (stopped) showStopped(stopped);
 }
 
-function showLastTask(): void {
-  const { task, stoppedAt } = lastTask;
-  const age = Date.now() - stoppedAt;
-  if (!task || age >= OFFERED_MS) return;
+function showStopped(task: Interrupted): void {
   showCard({
     title: '🔄 发现未完成的任务',
     prompt: task.typed,
-    ago: `${formatTime(age)} 前中断`,
+    ago: `${agoText(task.stoppedAt!, Date.now())}前中断`,
     restore() {
       if (task.workspace) workspace.path = task.workspace;
       removeCard();
       returnPrompt(task);
       showToast('任务已恢复，输入"继续"或直接发送原 prompt 即可继续');
     },
-    ignore: () => forgetTasks([task.id], conversation.id),
+    ignore: () => forgetTasks([task.id]),
   });
 }
-
-const taskOf = ({ taskId, prompt, workDir }: ResumableSession): Interrupted => {
-  return { id: taskId, typed: prompt, prompt, workspace: workDir, steps: [] };
-};
-
-/** Whether it goes on in the conversation on the page. */
-const isHere = ({ sessionId }: ResumableSession): boolean =>
-  !sessionId || sessionId === conversation.id || !getSessions()[sessionId];
 
 function showArchive(session: ResumableSession): void {
   const { taskId, prompt, sessionId, turns, lastTurnAt, startedAt } = session;
@@ -137,18 +122,17 @@ function showArchive(session: ResumableSession): void {
     title: '🔄 发现中断的任务（可从断点续跑）',
     prompt: prompt || '（任务描述缺失）',
     ago: `${ago}前中断 · 已执行 ${turns || 0} 轮`,
-    restore: () => restoreArchive(taskOf(session), sessionId, turns || 0),
-    ignore: () => forgetTasks([taskId], sessionId),
+    restore: () => restoreArchive(taskOfArchive(session), sessionId, turns || 0),
+    ignore: () => forgetTasks([taskId]),
   });
 }
 
 /** Nobody goes on with these any more. */
-export async function forgetTasks(ids: readonly string[], sessionId: string | null): Promise<void> {
+export async function forgetTasks(ids: readonly string[]): Promise<void> {
   removeCard();
   for (const id of ids) {
     forgetPrompt(id);
-    await discardArchive(id);
-    await lastTask.forget(id, sessionId);
+    await leftTasks.drop(id);
   }
   // Nothing is offered while the conversation is being changed.
   if (tasks.isPreparing) void tasks.prepared.then(() => offerArchive());
@@ -163,24 +147,22 @@ async function offerArchive(except?: string): Promise<void> {
   });
   const found: ResumableSession[] = [];
   for (const session of answer?.sessions ?? []) {
-    if (session.taskId === except) continue;
-    if (await isAnswered(session)) await discardArchive(session.taskId);
-    else found.push(session);
+    if (session.taskId !== except && (await isCutOff(session))) found.push(session);
   }
-  cutOff = found;
-  await showOffer();
+  leftTasks.cutOff = found;
+  showOffer();
 }
 
-/** The application ended between the reply and the end of its memory work. */
-async function isAnswered({ taskId, sessionId }: ResumableSession): Promise<boolean> {
+/** What was stopped, or has its reply, is known to its conversation. */
+async function isCutOff({ taskId, sessionId }: ResumableSession): Promise<boolean> {
   const isElsewhere = sessionId && sessionId !== conversation.id;
   // Whoever wants to go on in a conversation that can't be read is told then.
   const stored = isElsewhere
     ? await Store.read(`agentChatHistory_${sessionId}`).catch(() => null)
     : conversation.entries;
   const entries = stored ?? [];
-  const record = entries.findLast((entry) => entry.type === 'process' && entry.messageId === taskId);
-  return record?.type === 'process' && hasReply(entries, record);
+  const record = recordOfTask(entries, taskId);
+  return !record || !(record.left || isOver(entries, record));
 }
 
 async function restoreArchive(task: Interrupted, sessionId: string | null, turns: number): Promise<void> {
@@ -192,7 +174,7 @@ async function restoreArchive(task: Interrupted, sessionId: string | null, turns
   if (answer.messages.length === 0) return showToast('存档损坏（无对话记录），请忽略该任务', 'error');
   const isElsewhere = sessionId && sessionId !== conversation.id && getSessions()[sessionId];
   if (isElsewhere && !(await openSession(sessionId))) return;
-  cutOff = cutOff.filter(({ taskId }) => taskId !== task.id);
+  leftTasks.cutOff = leftTasks.cutOff.filter(({ taskId }) => taskId !== task.id);
   removeCard();
   const content = textOnly(task.prompt || '请继续之前中断的任务');
   if (!(await startTask(content, { earlier: task, isRestored: true }))) return offerArchive();

@@ -38,7 +38,7 @@ function hear(event: AgentProgressEvent): void {
   const task = taskOf(event);
   if (!task) return;
   countEvent(task.stats, event, Date.now());
-  const step = stepOf(event);
+  const step = stepOf(event, Date.now());
   if (step) task.steps.push(step);
   // Whoever shows the work puts it away before the reply comes.
   tasks.onEvent.emit(event, task);
@@ -89,11 +89,11 @@ function answer(event: AgentProgressEvent, task: Task): void {
     void stopTask(task).then(offerPaused);
   } else if (event.type === 'error') task.error = event.message;
   else if (event.type === 'token_usage' && !event.utility) task.usage = event;
-  else if (event.type === 'stats' && task.facts.isTakenUp) void endTakenUp(task);
+  else if (event.type === 'stats' && task.facts.isTakenUp) endTakenUp(task);
 }
 
-async function endTakenUp(task: Task): Promise<void> {
+function endTakenUp(task: Task): void {
   if (task.isStopped) return;
   const { isComplete, error } = task;
-  await endTask(task, { success: isComplete, error: error ?? CANCELLED });
+  endTask(task, { success: isComplete, error: error ?? CANCELLED });
 }

@@ -4,9 +4,8 @@ import type { AgentRunRequest, AgentRunResult } from '../../../../shell/bridge/s
 import { CANCELLED } from '../../../loop/shared/cancelled';
 import { isRetryable } from '../../shared/retry';
 import { endStats } from '../../shared/task-stats';
-import { storeReply, storeWork } from './entries';
+import { changeRecord, storeLeft, storeReply } from './entries';
 import { goOnByPrompt, readArchive } from './interrupted';
-import { lastTask } from './last-task';
 import { waitingRecords } from './queue';
 import { type Asked, permissionsNow, requestOf } from './request';
 import { tasks } from './running-tasks';
@@ -24,7 +23,7 @@ export async function runTask(task: Task, asked: Asked): Promise<void> {
     return notDone(error);
   });
   // Whoever stops a task also ends it.
-  if (!task.isStopped) await endTask(task, outcome);
+  if (!task.isStopped) endTask(task, outcome);
 }
 
 async function work(task: Task, asked: Asked): Promise<Outcome> {
@@ -62,14 +61,17 @@ async function repeated(task: Task, first: AgentRunRequest): Promise<AgentRunReq
 }
 
 /** For a task that nobody has stopped. */
-export async function endTask(task: Task, { success, result, error, ...more }: Outcome): Promise<void> {
+export function endTask(task: Task, { success, result, error, ...more }: Outcome): void {
   const { turns, elapsedTime, filesChanged, work } = more;
   const isDone = success || task.isComplete;
   if (isDone && !task.hasReply) storeReply(task, result ?? '', { turns, elapsedTime, filesChanged, work });
   if (!isDone) {
-    storeWork(task);
-    await lastTask.save(task);
-    if (error !== CANCELLED) task.error = error || '未知原因';
+    // Nobody has stopped it: the application ends.
+    if (error === CANCELLED) changeRecord(task.record, { steps: [...task.steps] });
+    else {
+      storeLeft(task);
+      task.error = error || '未知原因';
+    }
   }
   endStats(task.stats, isDone ? 'complete' : error === CANCELLED ? 'cancelled' : 'error', Date.now());
   tasks.remove(task);

@@ -4,15 +4,16 @@ import type { AgentProcessEntry } from '../../../../shell/store/shared/records';
 import { withQuotes } from '../../../../shell/ui/page/conversation/quotes';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { stepsOf } from '../../shared/completed-work';
+import { recordOfTask, saidSince } from '../../shared/left-tasks';
 import { activeModel } from '../composer/model-choice';
 import { conversation } from '../conversations/conversation';
 import { changeSession, IN_USE } from '../conversations/sessions';
 import { replaceWorkspace } from '../workspace/choose';
 import { skillTask } from '../workspace/skills';
 import { workspace } from '../workspace/workspace';
-import { beginWaiting, storeTask, storeWork } from './entries';
+import { beginWaiting, changeRecord, storeMore, storeTask } from './entries';
 import { type Beginning, goesOnWith, goOnWith, type Interrupted, newFor, readArchive } from './interrupted';
-import { lastTask } from './last-task';
+import { leftTasks } from './left-tasks';
 import { describePictures, lookAgain, seesPictures } from './pictures';
 import { taskOfReturned, withdrawPrompt } from './returned-prompt';
 import { runTask } from './run-task';
@@ -36,6 +37,8 @@ interface Given {
   folder: string;
   added: TaskContent;
   description: string;
+  /** Its message stands in the conversation. */
+  isRepeated: boolean;
 }
 
 /**
@@ -57,7 +60,6 @@ const isThere = (path: string): Promise<boolean> =>
 async function prepare(content: TaskContent, options: StartOptions): Promise<boolean> {
   // Whoever has just clicked another conversation means that one.
   await conversation.opened;
-  await lastTask.loaded;
   const { earlier = options.waiting ? null : earlierTask(content.text) } = options;
   const folder = earlier?.workspace ?? options.waiting?.waits?.workspace ?? workspace.path;
   if (!folder) {
@@ -78,24 +80,30 @@ async function prepare(content: TaskContent, options: StartOptions): Promise<boo
   const archive = earlier && (await readArchive(earlier.id, conversation.id));
   // The main process has no third place, also for memory work.
   if (tasks.list.length === MAX_RUNNING) await stopTask(tasks.list.find(({ isDone }) => isDone));
-  const goOn = earlier && ((asked: string) => goOnWith(earlier, archive, added, asked));
-  return begin({ content, folder, added, description }, options, goOn);
+  const { entries } = conversation;
+  const since = earlier ? saidSince(entries, earlier.id) : '';
+  const goOn = earlier && ((asked: string) => goOnWith(earlier, archive, { content: added, asked, since }));
+  // Whoever asks for the same once more finds their message in the conversation.
+  const isAsked = earlier?.typed.trim() === content.text && recordOfTask(entries, earlier.id) !== undefined;
+  const isRepeated = isAsked && added.pictures.length + added.quotes.length === 0;
+  return begin({ content, folder, added, description, isRepeated }, options, goOn);
 }
 
 /** The unfinished task that a text means: that of its own prompt in the box, or the one that stands right above it. */
 function earlierTask(text: string): Interrupted | null {
-  const meant = [...lastTask.cutOff, lastTask.task].find((task) => task && isNewest(task) && goesOnWith(text, task));
+  const left = [...leftTasks.cutOffHere, leftTasks.stopped];
+  const meant = left.find((task) => task && isNewest(task) && goesOnWith(text, task));
   const earlier = taskOfReturned(text) ?? meant;
   return earlier && !tasks.byId(earlier.id) ? earlier : null;
 }
 
 /** What a task had done when the application ended stands in its archive alone; whatever is asked next may be about it. */
 async function noteWorkCutOff(): Promise<void> {
-  for (const { id } of lastTask.cutOff) {
-    const record = conversation.entries.findLast((entry) => entry.type === 'process' && entry.messageId === id);
-    if (record?.type !== 'process' || record.steps.length > 0) continue;
+  for (const { id } of leftTasks.cutOffHere) {
+    const record = recordOfTask(conversation.entries, id);
+    if (!record || record.steps.length > 0) continue;
     const archive = await readArchive(id, conversation.id);
-    if (archive) storeWork({ record, steps: stepsOf(archive.messages) });
+    if (archive) changeRecord(record, { steps: stepsOf(archive.messages) });
   }
 }
 
@@ -106,12 +114,12 @@ function isNewest(task: Interrupted): boolean {
   if (!last) return true;
   const work = entries[entries.indexOf(last) + 1];
   const isOwn = work?.type === 'process' && work.messageId === task.id;
-  return isOwn || (task.id === lastTask.task?.id && lastTask.stoppedAt >= last.timestamp);
+  return isOwn || (task.stoppedAt ?? 0) >= last.timestamp;
 }
 
 /** false: the disk didn't take its message. */
 async function begin(
-  { content, folder, added, description }: Given,
+  { content, folder, added, description, isRepeated }: Given,
   { waiting, isRestored }: StartOptions,
   goOn: ((asked: string) => Beginning) | null,
 ): Promise<boolean> {
@@ -124,7 +132,9 @@ async function begin(
   const { pictures } = content;
   const record = waiting
     ? beginWaiting(waiting, about)
-    : await storeTask({ content: shown + behind, displayContent: shown, pictures }, about);
+    : isRepeated
+      ? await storeMore(about)
+      : await storeTask({ content: shown + behind, displayContent: shown, pictures }, about);
   if (!record) return false;
   const pasted = description ? [] : added.pictures.map(({ dataUrl, mediaType }) => ({ dataUrl, mediaType }));
   const images = [...request.images, ...pasted];
@@ -138,7 +148,6 @@ async function begin(
     content: { ...content, text: typed },
     isRestored,
   });
-  if (!waiting) lastTask.drop();
   withdrawPrompt(id);
   changeSession(conversation.id, { ...IN_USE, lastActiveAt: new Date().toISOString() });
   tasks.add(started);

@@ -2,9 +2,8 @@ import { bridge } from '../../../../shell/bridge/page/bridge';
 import { endStats } from '../../shared/task-stats';
 import { composer } from '../composer/input-box';
 import { conversation } from '../conversations/conversation';
-import { storeWork } from './entries';
+import { storeLeft } from './entries';
 import { interruptedOf } from './interrupted';
-import { lastTask } from './last-task';
 import { returnPrompt } from './returned-prompt';
 import { tasks } from './running-tasks';
 import type { Task } from './task';
@@ -23,14 +22,13 @@ export async function stopTask(task: Task | undefined, line = ''): Promise<void>
   await bridge!.ipc
     .invoke('agent-cancel', { taskId: task.id })
     .catch((error) => console.warn('[Agent] 取消任务失败:', error));
-  if (!task.isComplete) await keepForLater(task, line);
+  if (!task.isComplete) keepForLater(task, line);
   endStats(task.stats, task.isComplete ? 'complete' : 'cancelled', Date.now());
   tasks.remove(task);
 }
 
-async function keepForLater(task: Task, line: string): Promise<void> {
-  storeWork(task);
-  await lastTask.save(task);
+function keepForLater(task: Task, line: string): void {
+  storeLeft(task);
   // What was answered isn't asked again.
   if (!task.hasAnswered && returnPrompt(interruptedOf(task))) composer.holdStopped();
   if (line) conversation.say('system', task.hasAnswered ? BEHIND_ANSWER : line);

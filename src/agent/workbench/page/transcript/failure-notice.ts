@@ -5,7 +5,8 @@ import { Router } from '../../../../shell/ui/page/router';
 import { textButton } from '../../../../shell/ui/page/text-button';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { clearSent, composer, typedContent } from '../composer/input-box';
-import { discardArchive, interruptedOf, readArchive } from '../tasks/interrupted';
+import { interruptedOf, readArchive } from '../tasks/interrupted';
+import { leftTasks } from '../tasks/left-tasks';
 import { isReturnedPrompt, withdrawPrompt } from '../tasks/returned-prompt';
 import { tasks } from '../tasks/running-tasks';
 import { startTask } from '../tasks/start-task';
@@ -71,6 +72,6 @@ async function retry({ id, facts }: Task): Promise<boolean> {
   }
   if (!(await startTask(facts.content, { earlier: null }))) return false;
   withdrawPrompt(id);
-  await discardArchive(id);
+  await leftTasks.drop(id);
   return true;
 }

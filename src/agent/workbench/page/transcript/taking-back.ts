@@ -54,10 +54,7 @@ async function rewindChat(index: number): Promise<void> {
   const before = taskIds(conversation.entries);
   if (!(await cut(index))) return;
   const left = taskIds(conversation.entries);
-  await forgetTasks(
-    before.filter((id) => !left.includes(id)),
-    conversation.id,
-  );
+  await forgetTasks(before.filter((id) => !left.includes(id)));
   showToast('对话已回退到选定位置');
 }
 
@@ -77,7 +74,7 @@ async function rewindAll(index: number): Promise<void> {
   if (!first) return rewindChat(index);
   const restored = await restoreFiles(first, replaced);
   if (!restored) return;
-  if (await cut(index, gone?.length === 0)) await forgetTasks(ids!, conversation.id);
+  if (await cut(index, gone?.length === 0)) await forgetTasks(ids!);
   // The last: whoever reads it goes on with the next task.
   showToast(restored.notice, restored.isWhole ? 'success' : 'warning');
 }

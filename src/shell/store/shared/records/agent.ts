@@ -66,6 +66,8 @@ export interface AgentProcessEntry {
   messageId: string; // task id: "msg_" ms "_" r6
   steps: AgentProcessStep[];
   waits?: WaitingWords; // until the task begins
+  left?: LeftWords; // its user has seen it end without a reply
+  isOver?: true; // nobody goes on with it any more
   _resumed?: true;
 }
 /** What a task that waits for others was given; its pictures are those of its message. */
@@ -74,13 +76,19 @@ export interface WaitingWords {
   quotes: { text: string; label: string }[];
   workspace: string | null;
 }
+/** What is needed to go on with a task that was stopped or has failed. */
+export interface LeftWords {
+  at: Ms;
+  typed: string;
+  workspace: string | null;
+}
 export interface SentPictures {
   timestamp: Ms; // of their message
   pictures: { dataUrl: string; mediaType: 'image/jpeg'; width: number; height: number; sizeBytes: number }[];
 }
 export type AgentProcessStep = { agentId?: string } & ( // absent: the task itself; records of earlier versions have no `toolCallId`
   | { kind: 'thinking'; text: string }
-  | { kind: 'tool_start'; toolName: string; toolCallId?: string; args: unknown }
+  | { kind: 'tool_start'; toolName: string; toolCallId?: string; args: unknown; at?: Ms }
   | {
       kind: 'tool_complete';
       toolName: string;
@@ -90,7 +98,7 @@ export type AgentProcessStep = { agentId?: string } & ( // absent: the task itse
       error?: string;
       summary?: string;
     }
-  | { kind: 'tool_error'; toolName: string; toolCallId?: string; error: string; analysis?: unknown }
+  | { kind: 'tool_error'; toolName: string; toolCallId?: string; error: string; analysis?: unknown; stoppedAt?: Ms }
   | { kind: 'error'; message: string; stack?: string; turn?: number; lastTool?: string }
   | { kind: 'section'; text: string }
   | { kind: 'mcp'; type: string; server: string }
@@ -106,6 +114,7 @@ export interface WorkDone {
   isDone: boolean;
   undone: string[]; // in words for the user
 }
+/** Of earlier versions. */
 export interface LastTaskState {
   prompt: string;
   workspace: string | null;
