@@ -140,7 +140,7 @@ test('what was stopped goes on from its own message, and is over once something 
   agent.archives = [{ ...ARCHIVE, taskId: ids()[0]!, sessionId: SESSION }];
   await box.press('Escape');
   await expect.poll(() => box.inputValue()).toBe(PROMPT);
-  await box.press('Enter');
+  await send(PROMPT);
   await started(2);
   expect(agent.requests[1]).toMatchObject({ startMessageId: ids()[0], resume: { taskId: ids()[0] } });
   expect(await own()).toHaveLength(1);

@@ -48,7 +48,9 @@ test('the memory hears of a task while it runs and at its end, each word once', 
   expect(more).toEqual([]);
   expect(first).toContain(`用户：${PLANS}`);
   expect(first).not.toMatch(/昨天的事|看完了/);
-  expect(second).toMatch(/## 当天已有摘要\n\n- 用户要搬去杭州\n\n## 新增对话片段\n\nLorwen：看完了/);
+  expect(second).toMatch(
+    /## 当天已有摘要\n\n- 用户要搬去杭州\n\n## 新增对话片段\n\n（当时的文件夹：.*）\nLorwen：看完了/,
+  );
   expect(types().slice(-3)).toEqual(['complete', 'token_usage', 'stats']);
   expect(all('stats')[0]).toMatchObject({ memoryLoaded: 1 });
   expect(textOf(server.requests[0]!)).toContain('回答要短');

@@ -27,6 +27,7 @@ interface MemoryWorkOptions {
   sessionsDir: string;
   conversation: Conversation;
   sessionId: string | null;
+  workDir: string;
   now(): Date;
   log: Log;
   book(cost: UtilityCost): void;
@@ -101,19 +102,19 @@ export class MemoryWork {
 
   /** What the memory has not heard of yet. */
   private rest() {
-    const { conversation, now } = this.options;
+    const { conversation, now, workDir } = this.options;
     const { generation, messages } = conversation;
     // After a compaction all messages stand in other places.
     if (generation !== this.generation) this.watermark = 1;
     this.generation = generation;
     const { text, endIndex } = extractTranscript(ownMessages(messages), this.watermark, extractContentText);
-    return { transcript: hideTokens(text), dateStr: localDateStr(now()), endIndex };
+    return { transcript: hideTokens(text), dateStr: localDateStr(now()), workDir, endIndex };
   }
 
   private keepRest(path: string): void {
-    const { transcript, dateStr } = this.rest();
+    const { endIndex: _, ...rest } = this.rest();
     const { sessionId } = this.options;
-    attempt('[Agent] 记下待整理的对话', () => keepFragment(path, { transcript, dateStr, sessionId }));
+    attempt('[Agent] 记下待整理的对话', () => keepFragment(path, { ...rest, sessionId }));
   }
 
   private async attempt(work: () => Promise<UtilityCost>): Promise<void> {

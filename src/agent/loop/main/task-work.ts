@@ -151,6 +151,7 @@ export class TaskWork {
       sessionsDir,
       conversation: this.conversation,
       sessionId: options.sessionId ?? null,
+      workDir: options.workDir,
       now: context.now,
       log: context.log,
       book: this.bookUtility,

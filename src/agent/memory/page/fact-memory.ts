@@ -8,7 +8,6 @@ import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import type { FactRecord, FactSearchHit } from '../../../shell/bridge/shared/types';
-import { modules } from '../../../shell/modules/page/modules';
 import { whileBusy } from '../../../shell/ui/page/busy';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
@@ -113,16 +112,9 @@ async function runFactMemoryScan(): Promise<void> {
     else if (answer.skipped)
       showToast(`已跳过：${answer.reason === 'throttled' ? '扫描太频繁' : '上一次扫描还没结束'}`, 'success');
     else showToast(`扫描完成，新增 ${answer.inserted} 条事实`, 'success');
-    if (answer.ok && answer.usage?.total) book(answer.model ?? '', answer.usage);
   } catch (error) {
     showToast(`扫描失败：${errorMessage(error)}`, 'error');
   }
   setText('memory-fact-scan', '立即扫描');
   await renderFactMemory();
-}
-
-/** The main process asks the model for small jobs, or else the main one. */
-function book(model: string, usage: { prompt: number; completion: number; total: number }): void {
-  const { baseUrl = '' } = modules.getAIUtilityModelConfig?.() ?? modules.getAIConfig?.() ?? {};
-  modules.recordLorwenUsage?.(model, baseUrl, { ...usage, cached: 0 });
 }

@@ -3,6 +3,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { DAY_MS, localDateStr } from '../../../base/data/shared/dates';
 import { dayName } from '../../../base/data/shared/day-names';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
+import { withoutOpening } from '../../../chat/context/shared/daily-profile';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { MemoryEntry } from '../../../shell/store/shared/records';
@@ -12,6 +13,7 @@ import { askToDiscard, showConfirm } from '../../../shell/ui/page/dialogs';
 import { offerFile } from '../../../shell/ui/page/downloads';
 import { both } from '../../../shell/ui/page/edits';
 import { findFormDraft, keepFormDraft } from '../../../shell/ui/page/form-drafts';
+import { safeMarkdownNodes } from '../../../shell/ui/page/markdown';
 import { CAME_BACK, JOINED } from '../../../shell/ui/page/record-form';
 import { showToast } from '../../../shell/ui/page/toast';
 import { cardButton, emptyNote, tagRow } from './card-parts';
@@ -66,7 +68,7 @@ function profileCard() {
   if (!profile()) return nothing;
   return html`<div class="memory-profile">
     <p class="memory-profile-title">✦ 综合画像${profileDay() && ` · ${profileDay()}`}</p>
-    <p class="memory-profile-text">${profile()}</p>
+    <div class="memory-profile-text">${safeMarkdownNodes(withoutOpening(profile()))}</div>
   </div>`;
 }
 

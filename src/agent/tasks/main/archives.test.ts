@@ -81,8 +81,11 @@ test('archives go after a week or beyond thirty, journals after thirty days', as
   await archives.list();
   expect(names().sort()).toEqual(['old-running', 'week']);
   for (let i = 0; i < 30; i++) put(`${i}.archive.jsonl`, [meta(`${i}`), turn(i)], i);
+  put('done.archive.jsonl', [meta('done'), turn(1), '{"type":"done"}'], 1);
   expect(await archives.list()).toMatchObject({ sessions: { length: 30 } });
   expect(names()).not.toContain('week');
+  // It waits for the memory, and takes no other's place.
+  expect(names()).toContain('done');
 
   put('month.jsonl', ['{}'], 30 * DAY_MS);
   put('older.jsonl', ['{}'], 30 * DAY_MS + 1000);

@@ -42,9 +42,13 @@ export class Archives {
 
   async list(): Promise<Success<{ sessions: ResumableSession[] }, { sessions: [] }>> {
     try {
-      const files = new Map((await this.rotate()).map((file) => [file.path, file]));
+      const files = new Map((await this.files()).map((file) => [file.path, file]));
       const heads = (await runJob('archive-heads', [...files.keys()])) as ArchiveHead[];
-      const sessions = heads.flatMap((head) => this.sessionOf(head, files.get(head.path)!));
+      const done = new Set(heads.flatMap(({ path, done }) => (done ? path : [])));
+      const kept = this.rotate([...files.values()], done);
+      const sessions = heads
+        .filter(({ path }) => kept.has(path))
+        .flatMap((head) => this.sessionOf(head, files.get(head.path)!));
       return { success: true, sessions: sessions.sort((a, b) => b.lastTurnAt - a.lastTurnAt) };
     } catch (error) {
       return { ...notDone(error), sessions: [] };
@@ -66,12 +70,16 @@ export class Archives {
 
   private isRunning = (name: string): boolean => this.running().has(name.slice(0, -ARCHIVE_END.length));
 
-  /** Deletes what is old, and what is too many; gives the rest. */
-  private async rotate(): Promise<ArchiveFile[]> {
-    const files = (await this.files()).sort((a, b) => b.changedAt - a.changedAt);
+  /**
+   * Deletes what is old, and what is too many; gives the paths of the rest. Those of finished tasks wait for the memory, and
+   * take no other's place.
+   */
+  private rotate(files: readonly ArchiveFile[], done: ReadonlySet<string>): ReadonlySet<string> {
     const oldest = isDateSure(this.context) ? this.context.now().getTime() - ARCHIVE_MAX_AGE_MS : 0;
-    const kept = files.filter(({ changedAt }) => changedAt >= oldest).slice(0, ARCHIVE_MAX_FILES);
-    for (const file of files) if (!kept.includes(file)) attempt('[Agent] 存档轮转', () => removeFileSync(file.path));
+    const young = files.filter(({ changedAt }) => changedAt >= oldest).sort((a, b) => b.changedAt - a.changedAt);
+    const unfinished = young.filter(({ path }) => !done.has(path)).slice(0, ARCHIVE_MAX_FILES);
+    const kept = new Set([...unfinished, ...young.filter(({ path }) => done.has(path))].map(({ path }) => path));
+    for (const { path } of files) if (!kept.has(path)) attempt('[Agent] 存档轮转', () => removeFileSync(path));
     return kept;
   }
 

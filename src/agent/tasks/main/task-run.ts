@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { attempt } from '../../../base/data/shared/attempt';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { removeFileSync } from '../../../base/files/main/atomic';
+import { isModelConfigComplete } from '../../../chat/models/main/utility-model';
 import type { AgentRunResult } from '../../../shell/bridge/shared/types';
 import type { MainContext } from '../../../shell/start/main/context';
 import { AgentRuntime } from '../../loop/main/agent-runtime';
@@ -50,7 +51,8 @@ export async function runTask(context: MainContext, host: TaskHost, task: Runnin
   task.runtime = runtime;
   try {
     const result = await runtime.run(prompt, history, images);
-    if (result.success && !host.isReplaced(task)) deleteArchive(context, task);
+    if (result.success && !host.isReplaced(task) && !isModelConfigComplete(task.request.apiConfig.utilityModel))
+      deleteArchive(context, task);
     await progress.changes.settled;
     return { ...result, filesChanged: progress.changes.summary() };
   } finally {
@@ -61,7 +63,7 @@ export async function runTask(context: MainContext, host: TaskHost, task: Runnin
   }
 }
 
-/** A task that has reached its answer needs no way back into it. */
+/** A task that has reached its answer needs no way back into it. Others stay until the memory has read them. */
 function deleteArchive(context: MainContext, { archiveName }: RunningTask): void {
   const path = join(getArchiveDir(context), archiveName + ARCHIVE_END);
   attempt('[agent-run] 删除任务存档', () => removeFileSync(path));

@@ -49,12 +49,16 @@ const ECHOES = [
   '【每日一省',
 ];
 
+/** A profile without a line that only says that it follows. */
+export const withoutOpening = (profile: string): string =>
+  profile.trim().replace(/^(?=[^\n]*(?:以下|画像|根据))[^\n]{1,80}[:：]\s*\n\s*/, '');
+
 /** The profile in the model's answer; else why it can't be used, in words that hold nothing of the answer. */
 export function readProfile(answer: string): { profile: string } | { refused: string } {
-  const profile = withoutThoughts(answer)
+  const text = withoutThoughts(answer)
     .replace(/@@ACTION_START[\s\S]*?@@ACTION_END/g, '')
-    .replace(/```[\w-]*\n?([\s\S]*?)```/g, '$1')
-    .trim();
+    .replace(/```[\w-]*\n?([\s\S]*?)```/g, '$1');
+  const profile = withoutOpening(text);
   const echo = ECHOES.find((marker) => profile.includes(marker));
   if (echo) return { refused: `含有「${echo}」，共 ${profile.length} 字` };
   if (profile.length < MIN_PROFILE) return { refused: `只有 ${profile.length} 字` };

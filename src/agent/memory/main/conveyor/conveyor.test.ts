@@ -95,6 +95,15 @@ test('a day has one summary, into which each fragment is worked once', async () 
   expect(read(`daily/${TODAY}.md`)).toBe(`## ${TODAY}\n\n- 乙${'长'.repeat(200)}\n`);
 });
 
+test('of a short day nothing is lost to notes that only say what is new', async () => {
+  const files = { [`daily/${TODAY}.md`]: `## ${TODAY}\n\n- 用户在减糖，晚饭不吃主食\n- 用户周五要去杭州\n` };
+  const { summarize, read } = memory(files, '- 用户买了跑鞋\n- 用户改到周六去杭州');
+  await summarize(`用户：${'买了跑鞋，周六再去杭州。'.repeat(6)}`);
+  expect(read(`daily/${TODAY}.md`)).toBe(
+    `## ${TODAY}\n\n- 用户买了跑鞋\n- 用户改到周六去杭州\n- 用户在减糖，晚饭不吃主食\n`,
+  );
+});
+
 test('two tasks that end together are both in the summary', async () => {
   const { summarize, asked } = memory({}, '- 甲事', '- 甲事和乙事');
   await Promise.all([summarize('甲'.repeat(50)), summarize('乙'.repeat(50))]);

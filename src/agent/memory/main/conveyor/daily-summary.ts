@@ -5,8 +5,8 @@ import { replaceFileSync } from '../../../../base/files/main/atomic';
 import { safeRead } from '../../../../base/files/main/text-file';
 import { type ChatTurn, callUtilityModel, type UtilityCallResult } from '../../../../chat/models/main/utility-model';
 import { pairsOf } from '../../shared/tokenize';
-import { computeFingerprint, getPaths, type MemoryCall, memoryQueue, readDailyBody } from './files';
-import { canReplace, LOSES, NO_NOTES, notesIn } from './next-text';
+import { computeFingerprint, getPaths, type MemoryCall, memoryQueue, placeOf, readDailyBody } from './files';
+import { canReplace, LOSES, linesLost, NO_NOTES, notesIn } from './next-text';
 
 const MIN_TRANSCRIPT_CHARS = 50;
 const MAX_DAILY_BODY_CHARS = 500;
@@ -18,6 +18,7 @@ const WORTH_KEEPING = `只留以后还用得上的：
 - 用户说到的自己的处境、喜好和事实
 - 做完的事和结果
 - 重要的决定和约定
+说到某个项目时，写明它在哪个文件夹。
 不要写：调用了什么工具、怎么排查的、寒暄、只用一次的内容。`;
 
 const SUMMARIZE_PROMPT = `你替Lorwen整理记忆。下面是用户和Lorwen的一段对话，请把它浓缩成几条日记式的摘要，供以后了解用户时看。
@@ -46,6 +47,8 @@ export type SummaryResult = Partial<Pick<UtilityCallResult, 'usage' | 'model' | 
 interface DailyRequest extends MemoryCall {
   transcript: string;
   dateStr?: string;
+  /** Where the agent was at work. */
+  workDir?: string;
   /** Adds notes to the day's summary instead of working them in, where a model has lost what it held. */
   isApart?: boolean;
   /** The conversation may be deleted while the model is asked. */
@@ -59,7 +62,7 @@ export function summarizeToDaily(request: DailyRequest): Promise<SummaryResult> 
 }
 
 async function summarize(
-  { memoryDir, apiConfig, isApart = false, isWanted = () => true, ...options }: DailyRequest,
+  { memoryDir, apiConfig, workDir, isApart = false, isWanted = () => true, ...options }: DailyRequest,
   fragment: string,
   date: string,
 ): Promise<SummaryResult> {
@@ -75,7 +78,7 @@ async function summarize(
   if (safeRead(`${path}.fingerprint`).trim() === fingerprint) return { ok: true, skipped: true, reason: 'fingerprint' };
 
   const { fetch, signal } = options;
-  const reply = await callUtilityModel(apiConfig, messagesFor(before, fragment), {
+  const reply = await callUtilityModel(apiConfig, messagesFor(before, `${placeOf(workDir)}${fragment}`), {
     fetch,
     signal,
     temperature: 0,
@@ -88,14 +91,14 @@ async function summarize(
   }
   const { usage, model, local, source } = reply;
   if (!isWanted()) return { ok: false, skipped: true, usage, model, local };
-  const body = notesIn(reply.text, MAX_DAILY_BODY_CHARS, `${before}\n${fragment}`);
+  const body = notesIn(reply.text, MAX_DAILY_BODY_CHARS, `${before}\n${placeOf(workDir)}${fragment}`);
   if (!body) return { ok: false, error: reply.text.trim() ? NO_NOTES : '摘要模型返回空内容', usage, model, local };
   // "- 无": nothing of it is worth keeping.
   if (!before && pairsOf(body).size === 0) return { ok: true, skipped: true, usage, model, local };
   // The first notes replace nothing. They name the user, as they should, also of a talk in another language.
   const isFirst = !before && body.includes('用户');
   if (!isFirst && !canReplace(body, before, fragment)) return { ok: false, error: LOSES, usage, model, local };
-  const whole = isApart && held ? `${held}\n${body}` : body;
+  const whole = isApart && held ? `${held}\n${body}` : [body, ...linesLost(body, before)].join('\n');
   replaceFileSync(path, `## ${date}\n\n${whole}\n`);
   replaceFileSync(`${path}.fingerprint`, fingerprint);
   console.info(`[memory] 当日摘要已更新 daily/${date}.md（${body.length} 字，模型来源: ${source}）`);

@@ -61,4 +61,8 @@ export function normalizeLLMBody(text: string, maxChars: number): string {
   return cutText(said.replace(/^#{1,6}[^\n]*[\r\n]*/, '').trim(), maxChars);
 }
 
+/** Whoever remembers a project has to find it again. */
+export const placeOf = (workDir: string | null | undefined): string =>
+  workDir ? `（当时的文件夹：${workDir}）\n` : '';
+
 export const computeFingerprint = (text: string): string => createHash('md5').update(text).digest('hex');

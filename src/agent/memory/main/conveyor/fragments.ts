@@ -14,6 +14,8 @@ interface Fragment {
   dateStr: string;
   /** The conversation in which it was said. */
   sessionId?: string | null;
+  /** Where the agent was at work. */
+  workDir?: string;
   /** How often a model's answer was of no use. */
   tries?: number;
 }
@@ -69,11 +71,11 @@ export async function summarizeKept(
     underWay.add(path);
     try {
       const fragment = readFragment(path);
-      const { transcript, dateStr, tries = 0 } = fragment;
+      const { transcript, dateStr, workDir, tries = 0 } = fragment;
       const isWanted = (): boolean => existsSync(path);
       // A day that was over long ago becomes part of the long-term text with the next others.
       const result = isDay(dateStr)
-        ? await summarizeToDaily({ ...call, transcript, dateStr, isApart: tries > 0, isWanted })
+        ? await summarizeToDaily({ ...call, transcript, dateStr, workDir, isApart: tries > 0, isWanted })
         : { ok: false, skipped: true };
       const isUnanswered = !result.ok && result.status !== undefined;
       if (result.ok || result.skipped || (!isUnanswered && tries + 1 >= MAX_TRIES)) removeFileSync(path);

@@ -15,6 +15,8 @@ const LEFT = 1 / 2;
 /** The shares of words that a clause, and a whole text, have in common at least with where they come from. */
 const KEPT = 0.12;
 const OWN = 0.1;
+/** The share of a line's words that tells that another text speaks of the same. */
+const SAID = 0.2;
 /** Of a line without a bullet. */
 const TOLD = 0.4;
 /** Of fewer points a single change may replace most; of fewer pairs nothing is told by those that are shared. */
@@ -46,6 +48,16 @@ const pointsOf = (text: string): ReadonlySet<string>[][] =>
         .filter(({ size }) => size > 0),
     )
     .filter((clauses) => clauses.length > 0);
+
+/** Of a text of few points, the lines that notes which take its place say nothing of. */
+export function linesLost(next: string, before: string): string[] {
+  if (pointsOf(before).length >= MANY_POINTS) return [];
+  const pairs = pairsOf(next);
+  return before.split('\n').filter((line) => {
+    const own = pairsOf(line);
+    return own.size > 0 && shareIn(pairs, own) < SAID;
+  });
+}
 
 /** Whether notes may take the place of a text that was made anew with `added`: they still hold what it says. */
 export function canReplace(next: string, before: string, added: string): boolean {

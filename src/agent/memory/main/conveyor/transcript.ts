@@ -23,6 +23,12 @@ export function extractTranscript(
   };
 }
 
+/** Why a call has failed, as its result says; null: it hasn't, or the user didn't want it. */
+export function failureIn(result: string): string | null {
+  const { success, error, data } = recordOf(parseJson(result));
+  return success === false && recordOf(data).denied !== true ? String(error ?? '') : null;
+}
+
 function lineOf(message: Partial<ChatMessage>, text: string): string {
   const said = cutText(text.trim(), MAX_SAID).replace(/[\r\n]+/g, ' ');
   switch (message.role) {
@@ -38,8 +44,8 @@ function lineOf(message: Partial<ChatMessage>, text: string): string {
       return summary.trim() && `背景（此前对话的压缩摘要）：${cutText(summary.trim(), MAX_SUMMARY)}`;
     }
     case 'tool': {
-      const { success, error } = recordOf(parseJson(text));
-      return success === false ? `工具执行失败：${cutText(String(error ?? ''), MAX_ERROR)}` : '';
+      const failure = failureIn(text);
+      return failure === null ? '' : `工具执行失败：${cutText(failure, MAX_ERROR)}`;
     }
     default:
       return '';

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
@@ -101,10 +101,12 @@ test('a long fact keeps no half of a number', async () => {
 });
 
 test('facts may come as plain texts', async () => {
-  const { archive, scan, store } = sessions('["用户喜欢乌龙茶"]');
+  const { archive, path, scan, store } = sessions('["用户喜欢乌龙茶"]');
   archive('msg_1', LONG);
   await scan();
   expect(store.listFacts().facts).toMatchObject([{ content: '用户喜欢乌龙茶', tags: [] }]);
+  // The task is done.
+  expect(existsSync(path('msg_1'))).toBe(false);
 });
 
 test('without a model or folders there is no scan', async () => {
@@ -122,14 +124,16 @@ test('of a conversation the model gets what it needs, without secrets and earlie
     { role: 'user', content: [{ type: 'text', text: '电话 [[SEC:0001]]' }, { type: 'image_url' }], isTask: true },
     { role: 'assistant', content: null, tool_calls: [{ function: { name: 'grep' } }] },
     { role: 'tool', content: '{"success":true}' },
-    { role: 'tool', content: `No ERROR${'。'.repeat(300)}` },
+    { role: 'tool', content: '{"success":true,"error":null,"data":"no error"}' },
+    { role: 'tool', content: '{"success":false,"error":"用户没有同意","data":{"denied":true}}' },
+    { role: 'tool', content: JSON.stringify({ success: false, error: `没找到${'。'.repeat(300)}` }) },
     'odd',
   ]);
   expect(text.split('\n')).toEqual([
     '[历史摘要] 前半段',
     '用户：电话 （已隐去）',
     '[调用工具] grep',
-    `[工具结果-失败] No ERROR${'。'.repeat(192)}`,
+    `[工具结果-失败] 没找到${'。'.repeat(197)}`,
   ]);
   const long = extractTranscript(Array.from({ length: 20 }, () => ({ role: 'user', content: '很'.repeat(400) })));
   expect(long).toMatch(/^用户：很/);

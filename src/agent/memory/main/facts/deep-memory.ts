@@ -1,8 +1,10 @@
 import { readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { attempt } from '../../../../base/data/shared/attempt';
 import { DAY_MS, localDateStr } from '../../../../base/data/shared/dates';
 import { errorMessage, parseJson, recordOf } from '../../../../base/data/shared/objects';
-import { linesFromEnd } from '../../../../base/files/main/text-file';
+import { removeFileSync } from '../../../../base/files/main/atomic';
+import { firstLine, linesFromEnd } from '../../../../base/files/main/text-file';
 import { isModelConfigComplete, type UtilityCallResult } from '../../../../chat/models/main/utility-model';
 import { notOk } from '../../../../shell/bridge/shared/failures';
 import type { DeepMemoryScanResult } from '../../../../shell/bridge/shared/types';
@@ -33,8 +35,8 @@ export function _resetThrottle(): void {
 const NOTHING = { inserted: 0, duplicates: 0, errors: 0, archivesProcessed: 0 };
 
 /**
- * Looks for facts about the user in what the agent's tasks have left. Never rejects. The newest archive has been read
- * when the call returns: its task may delete it then.
+ * Looks for facts about the user in what the agent's tasks have left. Never rejects. The archives of finished tasks go once
+ * they are read. The newest has been read when the call returns: its task may delete it then.
  */
 export async function runDeepMemoryScan(options: DeepMemoryOptions): Promise<DeepMemoryScanResult> {
   const { memoryDir, sessionsDir, apiConfig, force = false, now = () => new Date() } = options;
@@ -102,17 +104,29 @@ function filterDirtyArchives(files: readonly ArchiveFile[], meta: Readonly<ScanS
   return files.filter(({ taskId, mtimeMs }) => !scanned.has(taskId) || mtimeMs > last);
 }
 
-/** The conversation as its last whole turn holds it; nothing where the archive has gone. */
-function lastMessages(path: string): unknown[] {
+interface Left {
+  /** The conversation as its last whole turn holds it. */
+  messages: unknown[];
+  workDir?: string;
+  /** Nobody goes on with the task. */
+  isDone: boolean;
+}
+
+function readArchive(path: string): Left {
+  const left: Left = { messages: [], isDone: false };
   try {
+    const { workDir } = recordOf(parseJson(firstLine(path)));
+    if (typeof workDir === 'string') left.workDir = workDir;
     for (const line of linesFromEnd(path)) {
       const { type, messages } = recordOf(parseJson(line));
-      if (type === 'turn') return Array.isArray(messages) ? messages : [];
+      if (type === 'done') left.isDone = true;
+      if (type !== 'turn') continue;
+      return { ...left, messages: Array.isArray(messages) ? messages : [] };
     }
   } catch {
-    // Its task has succeeded meanwhile.
+    // It has gone meanwhile.
   }
-  return [];
+  return left;
 }
 
 /** One walk through the archives. */
@@ -155,13 +169,18 @@ class Scan {
   /** false: it has to be read again. */
   private async read({ path, taskId }: ArchiveFile): Promise<boolean> {
     try {
-      const { facts, usage, model, local } = await extractFacts(extractTranscript(lastMessages(path)), this.options);
+      const { messages, workDir, isDone } = readArchive(path);
+      const { facts, usage, model, local } = await extractFacts(extractTranscript(messages), {
+        ...this.options,
+        workDir,
+      });
       this.addCost({ usage, model, local });
       for (const { content, tags } of forgotten.has(taskId) ? [] : facts) {
         const createdAt = localDateStr(this.now());
         const result = this.store.insert(content, { tags, source: `deep-memory:${taskId}`, createdAt });
         this.counts[result.ok ? 'inserted' : result.duplicate ? 'duplicates' : 'errors']++;
       }
+      if (isDone) attempt('[deep-memory] 删除读过的存档', () => removeFileSync(path));
       return true;
     } catch (error) {
       console.warn(`[deep-memory] 提取会话 ${taskId} 失败：${errorMessage(error)}`);

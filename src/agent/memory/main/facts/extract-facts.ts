@@ -6,7 +6,8 @@ import { withoutThoughts } from '../../../../chat/models/shared/thought-filter';
 import { type ChatMessage, COMPACTED, callsOf, ownMessages } from '../../../loop/shared/messages';
 import { hideTokens } from '../../../security/shared/session-map';
 import { withoutForgotten } from '../../shared/forgotten';
-import type { MemoryCall } from '../conveyor/files';
+import { type MemoryCall, placeOf } from '../conveyor/files';
+import { failureIn } from '../conveyor/transcript';
 
 const MAX_TRANSCRIPT_CHARS = 6000;
 const MIN_TRANSCRIPT_CHARS = 20;
@@ -16,8 +17,6 @@ const MAX_FAILURE = 200; // characters
 const MAX_TAG_CHARS = 40;
 const EXTRACT_MAX_TOKENS = 1500;
 
-const FAILURE = /错误|失败|error|fail|not found|不存在|拒绝/i;
-
 const INSTRUCTION = `你是记忆提取助手。请从用户与Lorwen Agent 的对话记录中，提取关于用户的原子事实。
 要求：
 1. 每条只说一件独立的事：喜好、习惯、重要的约定、项目背景、技术栈、目标等
@@ -26,7 +25,8 @@ const INSTRUCTION = `你是记忆提取助手。请从用户与Lorwen Agent 的�
 4. 忽略工具调用的细节、排查过程、寒暄和只用一次的内容
 5. 不提取电话号码、身份证号、银行卡号、邮箱等敏感信息；对话里出现了也跳过，或只概括地说
 6. 输出 JSON 数组，每个元素形如 {"content": "事实", "tags": ["标签"]}，不要输出别的
-7. 无有价值事实时返回空数组 []`;
+7. 说到某个项目时，写明它在哪个文件夹
+8. 无有价值事实时返回空数组 []`;
 
 interface ExtractedFact {
   content: string;
@@ -62,8 +62,10 @@ function linesOf(message: Partial<ChatMessage>, longest = Number.POSITIVE_INFINI
       const tools = callsOf(message).flatMap((call) => call.function?.name || []);
       return [text && `Lorwen：${text}`, tools.length > 0 ? `[调用工具] ${tools.join(', ')}` : ''].filter(Boolean);
     }
-    case 'tool':
-      return FAILURE.test(text) ? [`[工具结果-失败] ${text.slice(0, MAX_FAILURE)}`] : [];
+    case 'tool': {
+      const failure = failureIn(textOf(message.content));
+      return failure === null ? [] : [`[工具结果-失败] ${failure.slice(0, MAX_FAILURE)}`];
+    }
     default:
       return [];
   }
@@ -81,12 +83,12 @@ function textOf(content: unknown): string {
 /** Rejects when the model has no answer. A transcript that says nothing needs no model. */
 export async function extractFacts(
   transcript: string,
-  { apiConfig, fetch, signal }: Omit<MemoryCall, 'memoryDir'>,
+  { apiConfig, fetch, signal, workDir }: Omit<MemoryCall, 'memoryDir'> & { workDir?: string | null },
 ): Promise<{ facts: ExtractedFact[] } & Partial<UtilityCallResult>> {
   if (transcript.length < MIN_TRANSCRIPT_CHARS) return { facts: [] };
   const messages: ChatTurn[] = [
     { role: 'system', content: INSTRUCTION },
-    { role: 'user', content: `请从以下对话中提取事实：\n\n${transcript}` },
+    { role: 'user', content: `请从以下对话中提取事实：\n\n${placeOf(workDir)}${transcript}` },
   ];
   const reply = await callUtilityModel(apiConfig, messages, {
     fetch,
