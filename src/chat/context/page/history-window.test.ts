@@ -16,6 +16,20 @@ test.each([
   );
 });
 
+test('what was said on several days has its day, but not in her own words', () => {
+  const said = (role: 'user' | 'assistant', day: string, content: string) =>
+    ({ id: day, role, content, ts: new Date(`${day}T20:00`).getTime() }) as ChatMessage;
+  const history = [
+    said('user', '2027-01-01', '明天交房租'),
+    said('assistant', '2027-01-01', '记得啦'),
+    said('user', '2027-01-01', '嗯'),
+    said('user', '2027-01-02', '交了'),
+  ];
+  const texts = ['（1月1日周五）明天交房租', '记得啦', '嗯', '（1月2日周六）交了'];
+  expect(getRecentHistory(history).map(({ content }) => content)).toEqual(texts);
+  expect(getRecentHistory(history.slice(0, 2))[0]!.content).toBe('明天交房租');
+});
+
 test('an exercise stays in the request from its beginning on', () => {
   const history = ['早', '底稿'.repeat(2000), ...Array(8).fill('讲'.repeat(1500))].map(
     (content, ts): ChatMessage => ({ id: `${ts}`, role: 'user', content, ts }),

@@ -17,6 +17,38 @@ test('what the default persona is told holds for every persona, what makes up an
   expect(usual).not.toContain('自称小满');
 });
 
+test('little things wait while somebody is sad, ill, or just back after days', () => {
+  void Store.save(
+    'tasks',
+    Array.from({ length: 4 }, (_, id) => ({ id, text: '交表', dueDate: '2020-01-01' })) as never,
+  );
+  const now = Date.now();
+  const talk = (...said: [text: string, hoursAgo: number][]): string => {
+    const history = said.map(([content, ago], id) => ({
+      id: `${id}`,
+      role: 'user',
+      content,
+      ts: now - ago * 3_600_000,
+    }));
+    void Store.save('aiChatHistory', history as never);
+    return buildSystemPrompt({});
+  };
+  expect(talk(['早呀', 0])).toContain('今天还没签到');
+  expect(talk(['早呀', 30], ['在吗', 0])).toContain('逾期的任务');
+  for (const said of [
+    [['跟周岩分了', 0]],
+    [
+      ['胃好疼', 5],
+      ['帮我记午饭 12', 0],
+    ],
+    [
+      ['晚安', 60],
+      ['我回来了', 0],
+    ],
+  ] as [string, number][][])
+    expect(talk(...said)).not.toMatch(/还没签到，|逾期的任务有/);
+});
+
 test('the message before the newest counts, too', () => {
   void Store.save('stickynotes', [{ id: 's', title: '冰箱', content: '还有两瓶汽水', folderId: null }] as never);
   const say = (...texts: string[]): void =>

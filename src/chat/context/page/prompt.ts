@@ -4,7 +4,8 @@ import { Store } from '../../../shell/store/page/store';
 import type { AiConfig } from '../../../shell/store/shared/records';
 import { actionTexts } from '../../actions/page/kinds';
 import { DEFAULT_PERMISSIONS } from '../../models/shared/permissions';
-import { areaRules, dataDigest } from '../shared/digest/digest';
+import { isBadTime } from '../shared/bad-time';
+import { areaRules, dataDigest, nudges } from '../shared/digest/digest';
 import { detectEmotionSignal } from '../shared/emotion';
 import { guarded } from '../shared/prompt/guarded';
 import { systemPrompt } from '../shared/prompt/system-prompt';
@@ -21,8 +22,9 @@ const NO_RECORDS = '模型服务不肯看用户的记录，所以这次没有给
 export function buildSystemPrompt({ persona, permissions }: Partial<AiConfig>, withRecords = true): string {
   const now = new Date();
   const records = new UserRecords(Store.load, now, permissions ?? DEFAULT_PERMISSIONS);
-  const messages = records
-    .list('aiChatHistory')
+  const history = records.list('aiChatHistory');
+  const isHard = isBadTime(history, now);
+  const messages = history
     .filter(({ role }) => role === 'user')
     .slice(-2)
     .map(({ content }) => content)
@@ -42,6 +44,11 @@ export function buildSystemPrompt({ persona, permissions }: Partial<AiConfig>, w
     localTime: localDayAndTime(now),
     actions: actionTexts((area) => records.allows(area)),
     areaRules: areaRules(records),
-    petLine: guarded(() => modules.LorwenPet?.buildStateLine() ?? ''),
+    asides: [
+      guarded(() => modules.LorwenPet?.buildStateLine(isHard) ?? ''),
+      isHard || !withRecords ? '' : nudges(records),
+    ]
+      .filter(Boolean)
+      .join('\n\n'),
   });
 }

@@ -6,6 +6,7 @@ import { amountOf, categoryOf, plainYuan } from '../../../life/accounting/shared
 import { isPetDiary } from '../../../life/memo/shared/diaries';
 import { isTaskDueToday, isTaskOverdue } from '../../../life/memo/shared/tasks';
 import { isFinished } from '../../../life/study/shared/goals';
+import { hideLogins } from '../../../shell/log/shared/logins';
 import type { DataArea } from '../../../shell/store/shared/records';
 import { MAX_PROFILE } from './daily-profile';
 import { portraitOf } from './portrait';
@@ -48,7 +49,7 @@ export function dailyProfileSource(records: UserRecords): string | null {
   });
   if (sections.length === 0) return null;
   const opening = `今天是 ${records.today}。以下是用于每日更新用户画像的本地记录摘要。`;
-  return cutText([opening, ...sections].join('\n'), MAX_SOURCE);
+  return cutText(hideLogins([opening, ...sections].join('\n')), MAX_SOURCE);
 }
 
 /** A broken record costs only its own section. */

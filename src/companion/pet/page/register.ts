@@ -27,7 +27,7 @@ export const LorwenPet = {
   refresh,
   rewardStreak,
   /** "" before the pet has started. */
-  buildStateLine: () => stateLine(currentPet()?.states),
+  buildStateLine: (isBadTime?: boolean) => stateLine(currentPet()?.states, isBadTime),
   /** Before the avatar shows a reply. */
   adjustReplyEmotion: (id: EmotionId | null): EmotionId => id || currentMood(),
   spendForDraw,

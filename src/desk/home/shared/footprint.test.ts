@@ -41,6 +41,10 @@ test.each([
   expect(footprintOf({ ...NOTHING, ...records }, NOW).line).toBe(line);
 });
 
+test.each([at(2, 20), at(2, 2)])('nobody is asked to begin at %s', (late) => {
+  expect(footprintOf(NOTHING, late.getTime()).line).toBe('今天就好好歇着吧');
+});
+
 test('several explanations of a day count by the best one', () => {
   const odd = { createdAt: 1, feynmanLog: [null, { at: at(2, 8).getTime() }] } as unknown as KnowledgeCard;
   const cards = [odd, card(at(2, 8), [62, at(2, 8)], [99, at(1)]), card(at(1), [85, at(2, 7)])];

@@ -1,4 +1,4 @@
-import { addDays, localDateStr, tsToLocalDate } from '../../../base/data/shared/dates';
+import { addDays, eveningDay, localDateStr, tsToLocalDate } from '../../../base/data/shared/dates';
 import { recordsOf } from '../../../base/data/shared/objects';
 import { COUNT_MIN, focusStats } from '../../../life/focus/shared/focus-stats';
 import { isPetDiary } from '../../../life/memo/shared/diaries';
@@ -44,6 +44,9 @@ const hasWritten = ({ diaries, transactions, checkIns }: GrowthRecords, day: Day
   transactions.some(({ date }) => date === day) ||
   diaries.some((diary) => diary.date === day && !isPetDiary(diary));
 
+/** From this hour on nobody is asked to begin. */
+const EVENING = 20;
+
 /** What the user has done today. */
 export function footprintOf(records: GrowthRecords, now: number): Footprint {
   const { rounds, tasks, cards } = records;
@@ -60,7 +63,8 @@ export function footprintOf(records: GrowthRecords, now: number): Footprint {
     score: scores.reduce((best, { score }) => Math.max(best, Number(score) || 0), 0),
   };
   const hasBegun = Object.values(counts).some((count) => count > 0) || hasWritten(records, today);
-  if (!hasBegun) return { ...counts, line: '今天还没开始，先来 25 分钟？' };
+  const isLate = eveningDay(new Date(now)) < today || new Date(now).getHours() >= EVENING;
+  if (!hasBegun) return { ...counts, line: isLate ? '今天就好好歇着吧' : '今天还没开始，先来 25 分钟？' };
   const line =
     focus.todayMinutes > 0 ? focusLine(focus.todayMinutes, focus.last7[5]!.minutes) : '今天的每一步都算数 ✨';
   return { ...counts, line };

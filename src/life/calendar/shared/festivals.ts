@@ -1,3 +1,4 @@
+import { daysBetween } from '../../../base/data/shared/dates';
 import type { Festival } from '../../../base/data/shared/spoken-days';
 import type { Day } from '../../../shell/store/shared/records';
 import { partsOf, shiftDay } from './days';
@@ -57,6 +58,18 @@ function festivalsOf(year: number): Festival[] {
 }
 
 const known = new Map<number, readonly Festival[]>();
+
+/** Longer times are a season, no day to wish somebody well. */
+const FEAST_DAYS = 7;
+
+/** What people call this very day: "除夕", "大年初二", "元宵"; "" for an ordinary one. */
+export function feastOn(day: Day): string {
+  const length = ({ from, to }: Festival): number => daysBetween(from, to);
+  const feasts = festivalsAround(day).filter(
+    (feast) => feast.from <= day && day <= feast.to && length(feast) < FEAST_DAYS,
+  );
+  return feasts.sort((a, b) => length(a) - length(b))[0]?.name ?? '';
+}
 
 /** The festivals of which people speak, for `spokenDays`: of the last ten years and the next one. */
 export function festivalsAround(today: Day): Festival[] {

@@ -20,6 +20,8 @@ export interface Area {
   permission?: DataArea;
   /** What she is to do with it. The prompt says it only when she gets to see the area. */
   rule?: string;
+  /** A little thing that she may bring up by herself today, at a good time for it. */
+  nudge?(records: UserRecords): string | false;
   /** How it stands today; nothing for one without records. */
   now?(records: UserRecords): Lines;
   /** `now` tells all of today; `during` isn't asked for it. */

@@ -42,6 +42,12 @@ export const areaRules = (records: UserRecords): string =>
     .flatMap(({ rule }) => rule ?? [])
     .join('\n\n');
 
+/** What she may bring up by herself; "" for nothing. */
+export function nudges(records: UserRecords): string {
+  const told = allowed(records).flatMap(({ nudge }) => guarded(() => nudge?.(records) || '') || []);
+  return told.length > 0 ? `【可以顺口提的小事】最多提一件，气氛不合适就一件也不提：${told.join('')}` : '';
+}
+
 /** Lines in their order, each told once. What fails costs only itself. */
 class Told {
   private readonly lines = new Set<string>();

@@ -1,4 +1,5 @@
 import { cutText } from '../../../../base/data/shared/text';
+import { hideLogins } from '../../../../shell/log/shared/logins';
 import type { Searchable } from './area';
 
 const MOST_CHARS = 1000;
@@ -7,8 +8,9 @@ const MOST_EXCERPT = 200;
 const BEST_EXCERPT = 400;
 /** Of the best score: what reaches less may be there by chance. */
 const LEAST_SHARE = 0.25;
-/** Up to here the next ones go along all the same: people call a thing by other words than when they wrote it down. */
-const SPARE_CHARS = 300;
+const ASKS_FOR_LOGIN = /密码|口令|账号|password/i;
+/** Pairs of characters that a message shares with a login that it asks for: "家里wifi是多少". */
+const PAIRS_OF_LOGIN = 2;
 /** A single character says little, but "花该浇了吧" shares nothing else with "浇花", nor "车停哪儿" with "车位". */
 const SINGLE = 0.25;
 /** These say nothing alone. */
@@ -21,6 +23,7 @@ const EARLIER = 0.5;
 /** A pair of neighbouring characters of the message, or a single one. */
 interface Part {
   weight: number;
+  isPair: boolean;
   /** How many texts hold it. */
   texts: number;
 }
@@ -53,14 +56,14 @@ class Message {
         if (!WORD.test(text[place]!)) continue;
         const code = codeAt(text, place);
         this.occurs[code] = 1;
-        if (!IN_ALL_TALK.has(text[place]!)) this.add(code, weight * SINGLE);
-        if (place > 0 && WORD.test(text[place - 1]!)) this.add(pairOf(codeAt(text, place - 1), code), weight);
+        if (!IN_ALL_TALK.has(text[place]!)) this.add(code, weight * SINGLE, false);
+        if (place > 0 && WORD.test(text[place - 1]!)) this.add(pairOf(codeAt(text, place - 1), code), weight, true);
       }
     });
   }
 
-  private add(key: number, weight: number): void {
-    if (!this.parts.has(key)) this.parts.set(key, { weight, texts: 0 });
+  private add(key: number, weight: number, isPair: boolean): void {
+    if (!this.parts.has(key)) this.parts.set(key, { weight, isPair, texts: 0 });
   }
 
   /** Tells of each part where it stands in a text. */
@@ -83,7 +86,7 @@ class Message {
 
 /**
  * The records whose words lie nearest to the message's, the best first: the rarer a shared pair of characters, the more it
- * counts. `messages`: the newest text first.
+ * counts. `messages`: the newest text first. Logins in them are told to whoever asks for them.
  */
 export function nearest(sources: readonly Searchable[], messages: readonly string[]): string[] {
   const message = new Message(messages);
@@ -113,11 +116,15 @@ export function nearest(sources: readonly Searchable[], messages: readonly strin
   const lines: string[] = [];
   let chars = 0;
   for (const { hit, score } of scored) {
-    if (chars >= (score < least ? SPARE_CHARS : MOST_CHARS)) break;
-    const line = hit.source.tell(
+    if (chars >= MOST_CHARS || score < least) break;
+    const isAsked =
+      ASKS_FOR_LOGIN.test(messages[0] ?? '') ||
+      (lines.length === 0 && hit.parts.filter(({ isPair }) => isPair).length >= PAIRS_OF_LOGIN);
+    const told = hit.source.tell(
       hit.places,
       excerpt(hit.text, message, worthOf, lines.length > 0 ? MOST_EXCERPT : BEST_EXCERPT),
     );
+    const line = isAsked ? told : hideLogins(told);
     chars += line.length;
     lines.push(line);
   }

@@ -12,7 +12,7 @@ const parts: PromptParts = {
   digest: '<数据>',
   localTime: '2026-03-07 21:05',
   actions: actionTexts(() => true),
-  petLine: '<宠物>',
+  asides: '<宠物>',
 };
 
 const LOCK = '## 人格锁定（最高优先级 / HIGHEST PRIORITY）';
@@ -62,7 +62,7 @@ test.each<[string, Partial<PromptParts>, string[], string]>([
     ['## 情感支持核心守则', ...TAIL, '## 用户定下的规矩', '\nLorwen应该说话简短。', ...DATA],
     LOCK,
   ],
-  ['no pet', { petLine: '' }, [...TAIL, ...DATA.slice(0, -1)], '<宠物>'],
+  ['no pet', { asides: '' }, [...TAIL, ...DATA.slice(0, -1)], '<宠物>'],
 ])('%s: everything in its order', (_name, change, pieces, absent) => {
   const prompt = systemPrompt({ ...parts, ...change });
   const places = pieces.map((piece) => prompt.indexOf(piece));

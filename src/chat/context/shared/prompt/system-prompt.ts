@@ -19,8 +19,8 @@ export interface PromptParts {
   localTime: string;
   /** What the chat can do: in the user's tools, and with what it remembers. */
   actions: { records: string; memory: string };
-  /** How the companion feels; "" without her. */
-  petLine: string;
+  /** How the companion feels, and what she may bring up by herself. */
+  asides: string;
 }
 
 const IDENTITY =
@@ -30,7 +30,7 @@ const STYLE = '请用中文回复，语气自然、明亮、像元气大学学�
 
 /** The system prompt of the everyday chat. What changes from message to message stands last. */
 export function systemPrompt(parts: PromptParts): string {
-  const { custom, instructions, petLine } = parts;
+  const { custom, instructions, asides } = parts;
   return [
     ...(custom ? customOpening(parts) : defaultOpening(parts)),
     IN_DANGER,
@@ -38,7 +38,7 @@ export function systemPrompt(parts: PromptParts): string {
     EMOTION_MARKER,
     taughtRules(instructions, custom),
     digestBlock(parts),
-    petLine,
+    asides,
   ]
     .filter(Boolean)
     .join('\n\n');

@@ -1,4 +1,4 @@
-import { addDays, localDateStr } from '../../../../../base/data/shared/dates';
+import { addDays, localDateStr, tsToLocalDate } from '../../../../../base/data/shared/dates';
 import { compareText } from '../../../../../base/data/shared/text';
 import { checkinStreak, longestStreak } from '../../../../../life/calendar/shared/check-ins';
 import { moodName, normalizeMood } from '../../../../../life/calendar/shared/moods';
@@ -53,7 +53,13 @@ function missedDays({ checkIns, now, today }: UserRecords, period?: Period): str
 export const days: Area = {
   title: '签到和心情',
   tellsToday: true,
-  rule: '【签到和心情】今日还没签到，就在当天第一次对话的末尾轻轻提醒一次。',
+  nudge(records) {
+    const { checkIns, today } = records;
+    const isFirstTalk =
+      records.list('aiChatHistory').filter(({ role, ts }) => role === 'user' && tsToLocalDate(ts) === today).length <=
+      1;
+    return !checkIns[today] && isFirstTalk && '今天还没签到，可以在末尾轻轻提醒一次。';
+  },
 
   now(records) {
     const { checkIns, today, now } = records;

@@ -11,6 +11,8 @@ import type { Period } from '../periods';
 import { brief, dayText, listed, monthText, sumText } from '../telling';
 
 const MONTHS = 3;
+/** Share of a budget. */
+const NEARLY_SPENT = 0.9;
 const SHOWN_MONTHS = 12;
 const FEW_MONTHS = 3;
 const CATEGORIES = 8;
@@ -76,7 +78,14 @@ function unusual(bills: readonly TransactionRecord[], { spent }: Money, { to }: 
 export const money: Area = {
   title: '记账',
   permission: 'finance',
-  rule: '【记账】用户问花得怎么样，就说清楚钱主要花在哪、离预算还有多远，再给一条做得到的建议。支出快到或超过预算时，可以主动提一句。',
+  rule: '【记账】用户问花得怎么样，就说清楚钱主要花在哪、离预算还有多远，再给一条做得到的建议。',
+
+  nudge(records) {
+    const month = monthOf(records.now);
+    const limit = budgetOf(records.read('budgets'), month);
+    const { expense } = moneyOf(records.billsOfMonth);
+    return limit > 0 && expense >= NEARLY_SPENT * limit && '这个月的预算快用完或已经超了，聊到花钱时可以提一句。';
+  },
 
   now(records) {
     const { today, now } = records;

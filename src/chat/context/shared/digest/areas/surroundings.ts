@@ -2,6 +2,7 @@ import { addDays, localDateStr, parseDay } from '../../../../../base/data/shared
 import { stageForLevel } from '../../../../../companion/pet/shared/growth';
 import { presentWeather } from '../../../../../desk/weather/shared/present';
 import { localAlmanac, lunarDay } from '../../../../../life/calendar/shared/almanac';
+import { feastOn } from '../../../../../life/calendar/shared/festivals';
 import { holidaysOfYear } from '../../../../../life/calendar/shared/holidays';
 import type { Day, ForecastDay, ForecastHour } from '../../../../../shell/store/shared/records';
 import type { UserRecords } from '../../user-records';
@@ -89,8 +90,9 @@ export const calendar: Area = {
   now(records) {
     const { today, now } = records;
     const coming = holidays(records, now, AHEAD_DAYS);
+    const feast = feastOn(today);
     return [
-      `${fullDay(today, today)}，${lunarDay(today)}`,
+      `${fullDay(today, today)}，${lunarDay(today)}${feast ? `，今天是${feast}` : ''}`,
       coming.length > 0 && `接下来的节假日：${coming.join('、')}`,
     ];
   },

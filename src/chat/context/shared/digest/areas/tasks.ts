@@ -11,6 +11,7 @@ const NEAR_DAYS = 7;
 /** That nothing is planned is told of these days alone. */
 const SOON_DAYS = 30;
 const SHOWN = 20;
+const MANY_OVERDUE = 3;
 const SHOWN_LAPSED = 5;
 const SHOWN_DONE = 20;
 const SHOWN_ROUNDS = 3;
@@ -60,7 +61,10 @@ export const tasks: Area = {
   title: '任务',
   permission: 'tasks',
   tellsToday: true,
-  rule: '【任务】逾期有 3 条以上时，可以提议一起重新排一下先后。',
+  nudge(records) {
+    const overdue = records.list('tasks').filter((task) => !task.completed && isTaskOverdue(task, records.today));
+    return overdue.length >= MANY_OVERDUE && '逾期的任务有好几条，可以提议一起重新排一下先后。';
+  },
 
   now(records) {
     const { today, now } = records;
