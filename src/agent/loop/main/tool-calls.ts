@@ -132,10 +132,21 @@ export class ToolCalls {
       return { instead: { success: false, error: errorMessage(error), data: null } };
     });
     if ('instead' in admission) {
-      this.deeds.note(name, args, 'denied' in recordOf(admission.instead.data) ? 'refused' : 'failed');
+      await this.noteDeed(name, args, 'denied' in recordOf(admission.instead.data) ? 'refused' : 'failed');
       return { result: await mask(admission.instead), failed: false };
     }
     return this.execute(name, admission);
+  }
+
+  private async noteDeed(name: string, args: JsonRecord, fate: Fate): Promise<void> {
+    const { registry, toolContext } = this.options;
+    const text =
+      fate !== 'done' &&
+      (await registry
+        .get(name)
+        ?.targetName?.(args, toolContext)
+        .catch(() => ''));
+    this.deeds.note(name, text ? { ...args, text } : args, fate);
   }
 
   private async execute(toolName: string, admission: Extract<Admission, { args: JsonRecord }>) {
@@ -163,7 +174,7 @@ export class ToolCalls {
     const elapsed = Math.round(performance.now() - start);
     const failed = outcome.success === false;
     if (failed) this.counts.totalErrors++;
-    if (!onlyReads) this.deeds.note(toolName, args, fateOf(outcome));
+    if (!onlyReads) await this.noteDeed(toolName, args, fateOf(outcome));
     const result = await orAbort(mask(outcome), signal);
     this.underWay.delete(toolCallId);
     await send(

@@ -38,10 +38,11 @@ const DEEDS: Readonly<Record<string, Deed>> = {
     return args.action === 'write' ? '在终端里输入' : null;
   },
   browser({ action, text: label, selector, input, value, key }) {
-    const target = named(label, selector);
-    if (action === 'click') return `点击网页上的${target}`;
-    if (action === 'type') return `在网页的${target}里填${named(input)}`;
-    if (action === 'select') return `在网页的${target}里选${named(value)}`;
+    // A reference tells the user nothing.
+    const target = label || !/^\[?(?:aria-)?ref=/.test(text(selector)) ? named(label, selector) : '';
+    if (action === 'click') return target ? `点击网页上的${target}` : '在网页上点击';
+    if (action === 'type') return `在网页${target && `的${target}`}里填${named(input)}`;
+    if (action === 'select') return `在网页${target && `的${target}`}里选${named(value)}`;
     if (action === 'press_key') return `在网页上按 ${key} 键`;
     return action === 'evaluate' ? '在网页里运行脚本' : null;
   },

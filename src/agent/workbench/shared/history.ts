@@ -2,6 +2,7 @@ import { cutText } from '../../../base/data/shared/text';
 import type { AgentRunRequest, SentImage } from '../../../shell/bridge/shared/types';
 import type { AgentHistoryEntry, AgentHistoryMessage, AgentProcessEntry } from '../../../shell/store/shared/records';
 import { completedWork } from './completed-work';
+import { leftText } from './left-behind';
 
 type Sent = NonNullable<AgentRunRequest['history']>[number];
 
@@ -61,11 +62,20 @@ export function historyFor(
       if (told.at(-1)?.role === 'user') told.pop();
     } else if (!hasReply(entries, entry) && !goesOn(entries, entry))
       told.push({ role: 'assistant', content: entry.messageId ? unfinished(entry, told) : WITHDRAWN });
-  const earlier = withPictures(told);
+  const earlier = withPictures(withWork(told, entries));
   // Its own pictures go out with the task.
   const last = asked ? [{ role: asked.role, content: asked.content }] : [];
   const budget = Math.floor(contextWindow * SHARE) - summary.reduce((sum, message) => sum + costOf(message), 0);
   return [...summary, ...newest([...earlier, ...last], budget)];
+}
+
+/** "那个也修了吧" goes on from what the latest task has left. */
+function withWork(told: readonly Sent[], entries: readonly AgentHistoryEntry[]): readonly Sent[] {
+  const reply = entries.findLast((entry) => entry.type !== 'process' && entry.role === 'assistant');
+  if (!reply || reply.type === 'process') return told;
+  const at = told.findLastIndex(({ role, content }) => role === 'assistant' && content === reply.content) + 1;
+  const left = leftText(reply.meta ?? {});
+  return left && at > 0 ? [...told.slice(0, at), { role: 'user', content: left }, ...told.slice(at)] : told;
 }
 
 /** Whoever says "继续吧" or asks for the rest means a task whose work is known. */

@@ -1,8 +1,14 @@
 import { expect, test } from 'vitest';
-import type { AgentHistoryEntry, AgentHistoryMessage, AgentProcessEntry } from '../../../shell/store/shared/records';
+import type {
+  AgentHistoryEntry,
+  AgentHistoryMessage,
+  AgentProcessEntry,
+  AgentProcessStep,
+} from '../../../shell/store/shared/records';
 import { stepsOf } from './completed-work';
 import { isContinuation } from './continuing';
 import { historyFor } from './history';
+import { leftBehind } from './left-behind';
 import { isRetryable } from './retry';
 import { shortSteps, stepOf } from './steps';
 
@@ -94,6 +100,19 @@ test('what a task had done before it was stopped is told, and which one is meant
     2,
   );
   expect(both).toContain('「乙」');
+});
+
+test('a task that follows a finished one knows its files, its commands and the skill in use', () => {
+  const steps: AgentProcessStep[] = [
+    { kind: 'tool_start', toolName: 'use_skill', args: { skill_name: '周报' } },
+    { kind: 'tool_complete', toolName: 'use_skill', success: true, data: { instructions: '第二步：画图' } },
+    { kind: 'tool_start', toolName: 'bash', args: { command: 'npm test' } },
+  ];
+  const filesChanged = { count: 1, added: 1, deleted: 0, files: [{ path: '/w/a.md', added: 1, deleted: 0 }] };
+  const reply = { ...say('assistant', '好了'), meta: { filesChanged, leftBehind: leftBehind(steps) } };
+  const own = work('own');
+  const [, , left] = told([say('user', '写周报'), work('a'), reply, say('user', '那个也改了吧'), own], own);
+  for (const known of ['/w/a.md', 'npm test', '第二步：画图']) expect(left).toContain(known);
 });
 
 test('what a task has answered is told, though its sub-agents are still at work', () => {

@@ -1,5 +1,6 @@
 // A task in the conversation: its message, directly behind it the record of its work, and in the end the reply.
 import type { AgentHistoryMessage, AgentProcessEntry } from '../../../../shell/store/shared/records';
+import { leftBehind } from '../../shared/left-behind';
 import { shortSteps } from '../../shared/steps';
 import { conversation } from '../conversations/conversation';
 import { askedText, type Task, type TaskContent } from './task';
@@ -62,7 +63,7 @@ export function storeReply(task: Task, content: string, meta: AgentHistoryMessag
   const { record, facts } = task;
   const work = { ...record, steps: shortSteps(task.steps) };
   const timestamp = conversation.nextTimestamp();
-  const about = { ...meta, workspace: facts.workspace };
+  const about = { ...meta, workspace: facts.workspace, leftBehind: leftBehind(task.steps) };
   const reply: AgentHistoryMessage = { type: 'message', role: 'assistant', content, meta: about, timestamp };
   const others = conversation.entries.filter((entry) => entry.timestamp !== record.timestamp);
   conversation.entries = [...others, work, reply];

@@ -53,6 +53,7 @@ export interface AgentHistoryMessage {
     elapsedTime?: number;
     filesChanged?: FileChangeSummary;
     work?: WorkDone; // absent in old entries
+    leftBehind?: { commands: string[]; skill?: string }; // for the next task
     summary?: { text: string; until: Ms }; // stands for the entries up to that one, when models are told of the conversation
     workspace?: string; // the folder of the reply's task; absent in old entries
   };

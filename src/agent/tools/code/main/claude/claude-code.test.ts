@@ -7,6 +7,7 @@ import type { JsonRecord } from '../../../../../base/data/shared/objects';
 import type { AgentProgressEvent } from '../../../../../shell/bridge/shared/types';
 import { RuleEngine } from '../../../../security/main/rules/rule-engine';
 import type { ToolContext } from '../../../main/context';
+import { TaskClock } from '../../../main/task-clock';
 import { type ClaudeCodeOptions, ClaudeCodeTool } from './claude-code-tool';
 import { cliEnvironment, cliPermissions, rulePath, writeSettings } from './cli-settings';
 
@@ -188,6 +189,13 @@ test.each<[string, string, object, ClaudeCodeOptions?]>([
   ['no program', '', { error: expect.stringContaining('无法启动 Claude Code') }, { cliPath: '/nowhere/claude' }],
 ])('%s is told as it is', async (_, steps, outcome, options) => {
   expect((await delegate(steps, {}, options)).result).toMatchObject(outcome);
+});
+
+test('the time in which the user is asked doesn’t count', async () => {
+  const clock = new TaskClock();
+  clock.pause();
+  const { result } = await delegate(`done('好')`, { clock }, { absTimeoutMs: 1 });
+  expect(result).toMatchObject({ success: true, result: '好' });
 });
 
 test('a cancelled task answers nothing more', async () => {

@@ -64,7 +64,8 @@ export class CliRun {
     const { abortSignal } = this.context;
     const cancel = (): void => this.kill('cancelled');
     this.watchIdle();
-    this.timers.push(setTimeout(() => this.kill('absolute'), this.absoluteMs));
+    // It stands still while the user is asked, maybe overnight.
+    const stopLimit = this.context.clock.after(this.absoluteMs, () => this.kill('absolute'));
     child.onLine((line) => {
       if (!this.isWaiting) this.watchIdle();
       stream.take(line);
@@ -84,6 +85,7 @@ export class CliRun {
     } finally {
       abortSignal.removeEventListener('abort', cancel);
       for (const timer of [this.idle, ...this.timers]) clearTimeout(timer);
+      stopLimit();
       bridge.drain();
     }
   }
