@@ -394,7 +394,7 @@ export class AgentRuntime implements Runtime {
     const workDir = resolveRealPath(toolContext.workDir) ?? toolContext.workDir;
     const { asked, beside, free } = await namedFiles(args, workDir, guardFromContext(toolContext));
     const isAsked = new Set(asked.map(({ path }) => path));
-    const isNamed = fileNamer(args, workDir);
+    const isNamed = fileNamer(args, workDir, toolContext.command?.wholeFolders);
     const isMeant = async (path: string): Promise<boolean> => isAsked.has(path) || isNamed(path);
     const keep = async (targets: readonly TargetPath[], places: readonly string[]): Promise<() => Promise<void>> => {
       const found = { free: places, isMeant };

@@ -3,6 +3,7 @@ import { errorMessage, type JsonRecord, recordOf } from '../../../base/data/shar
 import { cutText, trimmed } from '../../../base/data/shared/text';
 import { kindOf } from '../../../base/files/main/entry-kind';
 import type { AskedCall } from '../../../shell/bridge/shared/types';
+import type { CommandFindings } from '../../security/main/commands/judge-command';
 import type { AuditFields } from '../../security/main/ledger/audit-log';
 import { guardFromContext } from '../../security/main/path-guard';
 import type { ReadingLine } from '../../security/main/reading/reading';
@@ -27,6 +28,7 @@ const MAX_SHOWN_SECRET = 200;
 /** A verdict, and what it was reached with. */
 interface Judged {
   verdict: Verdict;
+  command?: CommandFindings;
   reading?: ReadingLine;
   /** Whether the call could run unasked by now. */
   isGranted(): boolean;
@@ -103,6 +105,7 @@ export class Gate {
     const sent = secrets.sentBy(name, asked);
     const judged = await this.withSecrets(name, args, sent, await this.judge(deed, args, targets));
     const { verdict, reading } = judged;
+    toolContext.command = judged.command;
     const command = verdict.action === 'run' && tool?.commandOf?.(tool.coerceArgs(args));
     const fault = command || verdict.action === 'ask' ? await this.faultOf(name, args, targets) : null;
     if (fault) return { args, fault, release() {} };
@@ -227,7 +230,7 @@ export class Gate {
     const receiver = await this.receiverOf(name, args);
     const what = `会把${values}原样交给${/^\w/.test(receiver) ? ' ' : ''}${receiver}`;
     const reason = verdict.action === 'ask' ? `${what}。${verdict.reason}` : what;
-    return { verdict: { ...verdict, action: 'ask', reason }, isGranted: () => false, carriesSecrets: true };
+    return { ...judged, verdict: { ...verdict, action: 'ask', reason }, isGranted: () => false, carriesSecrets: true };
   }
 
   private async receiverOf(name: string, args: JsonRecord): Promise<string> {
@@ -252,7 +255,7 @@ export class Gate {
     const verdictNow = (): Verdict => judge.verdict(name, args, targets, found, settings());
     const verdict = verdictNow();
     const reading = (verdict.action === 'run' && found.command?.reading) || undefined;
-    return { verdict, reading, isGranted: () => verdictNow().action === 'run' };
+    return { verdict, command: found.command ?? undefined, reading, isGranted: () => verdictNow().action === 'run' };
   }
 
   /** Of a command that a tool runs besides. */

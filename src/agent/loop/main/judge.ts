@@ -11,11 +11,11 @@ import { keepsLogin } from '../../security/main/login-files';
 import { fileRefusal, hostRefusal } from '../../security/main/rules/refusals';
 import type { RuleEngine, RuleVerdict } from '../../security/main/rules/rule-engine';
 import { CommandDecisionCache } from '../../security/shared/command-decision-cache';
-import type { FileOperation } from '../../security/shared/command-paths';
-import { OP_LABELS } from '../../security/shared/path-denials';
+import { type FileOperation, OP_LABELS } from '../../security/shared/path-denials';
 import type { TargetPath } from '../../tools/main/target-paths';
 import { getToolMeta } from '../../tools/shared/tool-meta';
 import type { Refusal } from '../../tools/shell/main/command-refusal';
+import { scratchVariables } from '../../tools/shell/main/scratch-folder';
 import { classifyOperation, type FoundOut, lineOf, type OperationState, type Verdict } from './operation';
 
 export type JudgeSettings = Pick<OperationState, 'grants' | 'requireConfirmWrite' | 'requireConfirmExec' | 'headless'>;
@@ -60,7 +60,8 @@ export class Judge {
   private get rights(): FileRights {
     const rules = this.options.rules();
     if (this.known?.rules !== rules) this.known = undefined;
-    this.known ??= new FileRights(this.options, rules);
+    // Tools have no use for the folder of commands.
+    this.known ??= new FileRights({ ...this.options, scratchDir: undefined }, rules);
     return this.known;
   }
 
@@ -73,11 +74,12 @@ export class Judge {
   }
 
   private async judge(command: string, folder = this.options.workDir): Promise<CommandFindings> {
-    const { workDir, appDataDir, platform = process.platform, homeDir, signal, onCacheHit } = this.options;
+    const { workDir, scratchDir, appDataDir, platform = process.platform, homeDir, signal, onCacheHit } = this.options;
+    const env = { ...process.env, ...(scratchDir && scratchVariables(scratchDir, platform)) };
     const isKnown = this.commands.has(command);
     if (isKnown) onCacheHit(command);
     const request: CommandRequest = {
-      ...{ command, folder, workDir, appDataDir, platform, homeDir, env: { ...process.env }, timeoutMs: LINE_MS },
+      ...{ command, folder, workDir, scratchDir, appDataDir, platform, homeDir, env, timeoutMs: LINE_MS },
       resourcesDir: (process as { resourcesPath?: string }).resourcesPath ?? null,
       rules: this.options.rules()?.getData() ?? null,
       ...(isKnown && { rule: this.commands.getVerdict(command) }),
@@ -92,6 +94,7 @@ export class Judge {
     } catch (error) {
       if (!(error instanceof JobEnded)) throw error;
       return {
+        command,
         refusal: null,
         hides: true,
         answers: [],
@@ -99,6 +102,8 @@ export class Judge {
         changed: [],
         isRedLine: true,
         sendsTo: ['?'],
+        replaces: [],
+        wholeFolders: [],
         rule: null,
       };
     }

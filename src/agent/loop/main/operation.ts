@@ -8,7 +8,7 @@ import type { SessionGrants } from '../../../shell/store/shared/records';
 import type { CommandFindings, Findings } from '../../security/main/commands/judge-command';
 import type { RuleAnswer } from '../../security/main/file-rights';
 import { fileRefusal, hostRefusal } from '../../security/main/rules/refusals';
-import type { FileOperation } from '../../security/shared/command-paths';
+import type { FileOperation } from '../../security/shared/path-denials';
 import type { TargetPath } from '../../tools/main/target-paths';
 import { CRITICAL_PATTERNS } from '../../tools/shared/core-files';
 import { getToolMeta } from '../../tools/shared/tool-meta';

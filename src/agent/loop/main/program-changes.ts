@@ -3,8 +3,8 @@ import { basename, dirname, join, sep } from 'node:path';
 import { type JsonRecord, mapStrings } from '../../../base/data/shared/objects';
 import { entriesBelow, entriesOf } from '../../../base/files/main/folder-entries';
 import { isPathInside, meantPath } from '../../../base/files/main/paths';
+import { rowOf } from '../../security/main/commands/programs/table';
 import type { PathGuard } from '../../security/main/path-guard';
-import { isTakingAway } from '../../security/shared/program-words';
 import { nameFilter } from '../../tools/files/shared/name-filter';
 import { realTarget, type TargetPath } from '../../tools/main/target-paths';
 import { entriesAt } from './file-history-copies';
@@ -64,7 +64,7 @@ export async function namedFiles(args: unknown, workDir: string, guard: PathGuar
   const folders = words.length > MAX_COMMAND_WORDS ? [] : inWorkDir.filter(({ kind }) => kind === 'folder');
   const placesInFolders = folders.flatMap(({ path }) => words.flatMap((word) => placesOf(path, word)));
   const inFolders = await existing(placesInFolders);
-  const takesAway = words.some((word) => isTakingAway(basename(word)));
+  const takesAway = words.some((word) => rowOf(basename(word))?.does === 'delete');
   const named = new Map<string, TargetPath>();
   /** What lies in folders, by whether a program may take them away as a whole. */
   const [taken, workedIn] = [new Map<string, TargetPath>(), new Map<string, TargetPath>()];

@@ -1,6 +1,6 @@
 import { homedir } from 'node:os';
 import type { RuleCategory, SecurityRule } from '../../../shell/bridge/shared/types';
-import type { FileOperation } from '../shared/command-paths';
+import type { FileOperation } from '../shared/path-denials';
 import { secretIn } from '../shared/secret-files';
 import { keepsLogin } from './login-files';
 import { type PathCheck, PathGuard, type PathGuardOptions } from './path-guard';

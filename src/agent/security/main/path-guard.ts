@@ -1,10 +1,20 @@
 import { homedir } from 'node:os';
 import { dirname, posix, win32 } from 'node:path';
 import { type FileLookup, NODE_FILES, resolveRealPath } from '../../../base/files/main/real-path';
-import { type FileOperation, pathsOfCommand } from '../shared/command-paths';
-import { type AccessLevel, type DenialReason, denialOf, OP_LABELS, OP_REQUIREMENTS } from '../shared/path-denials';
+import {
+  type AccessLevel,
+  type DenialReason,
+  denialOf,
+  type FileOperation,
+  OP_LABELS,
+  OP_REQUIREMENTS,
+} from '../shared/path-denials';
 import { secretIn } from '../shared/secret-files';
+import { callsOf, type Line } from './commands/calls';
+import { filesOf, type NamedFile } from './commands/files-of';
+import { below, type Place } from './commands/places';
 import { OtherMachines } from './other-machines';
+import { isFolder } from './reading/sight';
 
 type BlockedReason = 'env_file' | 'ssh_dir' | 'system_or_app_dir';
 
@@ -29,6 +39,8 @@ type CommandCheck =
 
 export interface PathGuardOptions {
   workDir?: string | null;
+  /** Of commands: they write there what nobody keeps. */
+  scratchDir?: string;
   appDataDir?: string | null;
   homeDir?: string | null;
   platform?: string;
@@ -73,6 +85,7 @@ export class PathGuard {
   private readonly homeDir: string | null;
   private readonly files: FileLookup;
   private readonly workDir: string | null;
+  private readonly scratchDir: string | null;
   private readonly appDataDir: string | null;
   /** Only on Windows. */
   private readonly otherMachines: OtherMachines | null;
@@ -89,6 +102,7 @@ export class PathGuard {
     this.files = files;
     this.homeDir = options.homeDir === undefined ? homedir() : options.homeDir;
     this.workDir = this.rootOf(options.workDir);
+    this.scratchDir = this.rootOf(options.scratchDir);
     this.appDataDir = this.rootOf(options.appDataDir);
     const ownFolders = [options.workDir, this.workDir, options.appDataDir, this.appDataDir];
     this.otherMachines = platform === 'win32' ? new OtherMachines(files, ownFolders) : null;
@@ -144,17 +158,39 @@ export class PathGuard {
 
   /** Checks the paths in a command as it was sent, and gives the first that is refused. */
   scanCommand(command: unknown): CommandCheck {
-    if (typeof command !== 'string') return { allowed: true };
-    for (const { word, path, operation, isGuess } of pathsOfCommand(command, this.platform, this.env)) {
-      const op = isGuess ? 'read' : operation;
-      const resolved = this.resolveCommandPath(path);
-      const check = resolved === null ? null : this.check(resolved, op);
-      if (check && !check.allowed) {
-        const { level, reason, suggestion } = check;
-        return { allowed: false, path: word, op, level, reason, suggestion };
-      }
+    return typeof command === 'string' ? this.scanLine(callsOf(command, this.platform, this.env)) : { allowed: true };
+  }
+
+  scanLine(line: Line): CommandCheck {
+    for (const { word, path, does, isGuess } of this.filesIn(line)) {
+      const op = isGuess ? 'read' : does;
+      const check = this.check(path, op);
+      if (check.allowed) continue;
+      const { level, reason, suggestion } = check;
+      return { allowed: false, path: word, op, level, reason, suggestion };
     }
     return { allowed: true };
+  }
+
+  /** What a line names, by absolute paths. Those of unknown places are left out. */
+  filesIn({ calls }: Line): NamedFile[] {
+    return calls.flatMap((call) => {
+      const folders = this.foldersOf(call.place);
+      return filesOf(call).flatMap((file) =>
+        folders.flatMap((folder) => {
+          const path = this.resolveCommandPath(below(folder, file.path));
+          return path === null ? [] : [{ ...file, path }];
+        }),
+      );
+    });
+  }
+
+  /** Where a command may run: a change of folder fails only where there is none. */
+  foldersOf({ folders }: Place): string[] {
+    const paths = folders.flatMap((folder) => this.resolveCommandPath(folder) ?? []);
+    if (paths.length < 2) return paths;
+    const sure = paths.findIndex((path) => this.resolveReal(path) !== null && isFolder(path));
+    return sure < 0 ? paths : paths.slice(0, sure + 1);
   }
 
   /** Absolute; null for a home folder or variable that isn't known. */
@@ -211,9 +247,14 @@ export class PathGuard {
     return appDataDir !== null && /^storage\.key/i.test(this.path.relative(appDataDir, path));
   }
 
+  /** Whether a real path lies where nothing of the user's does. */
+  isScratch(path: string): boolean {
+    return this.isInside(path, this.scratchDir);
+  }
+
   private levelOf(path: string): AccessLevel {
     if (this.blockedReason(path)) return 'blocked';
-    if (this.isInside(path, this.workDir)) return 'full';
+    if (this.isInside(path, this.workDir) || this.isScratch(path)) return 'full';
     const { appDataDir } = this;
     if (!appDataDir || !this.isInside(path, appDataDir)) return 'read_only';
     return AGENT_READ_ONLY.some((name) => this.isInside(path, this.path.join(appDataDir, name)))

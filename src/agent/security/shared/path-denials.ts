@@ -1,4 +1,4 @@
-import type { FileOperation } from './command-paths';
+export type FileOperation = 'read' | 'write' | 'delete';
 
 /** What a tool may do with a path, from the least to the most. The rules of the security centre use the same words. */
 export const AccessLevel = {

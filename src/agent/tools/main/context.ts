@@ -1,6 +1,7 @@
 import type { AgentApiConfig, AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import type { StoreFiles } from '../../../shell/store/main/store-files';
 import type { McpManager } from '../../mcp/main/mcp-manager';
+import type { CommandFindings } from '../../security/main/commands/judge-command';
 import type { ReadingLine } from '../../security/main/reading/reading';
 import type { ExecutionPlan } from '../task/main/plan/plan';
 import type { JobList } from './job-list';
@@ -68,6 +69,8 @@ export interface ToolContext {
   forceWrite?: boolean;
   /** For the one call under way: what it touches. A replacement in a whole folder changes no other files. */
   targets?: readonly TargetPath[];
+  /** For the one call under way: what was found out about its command. */
+  command?: CommandFindings;
   /** For the one call under way: its command only reads, and runs like this. */
   reading?: ReadingLine;
 

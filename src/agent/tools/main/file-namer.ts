@@ -1,5 +1,5 @@
 import { readFile, stat } from 'node:fs/promises';
-import { basename } from 'node:path';
+import { basename, dirname } from 'node:path';
 import { type JsonRecord, mapStrings } from '../../../base/data/shared/objects';
 import { meantPath } from '../../../base/files/main/paths';
 import { nameFilter } from '../files/shared/name-filter';
@@ -8,10 +8,18 @@ const MAX_SCRIPT_BYTES = 200_000;
 const MAX_WORDS = 200;
 const BETWEEN = /[\s"'`=:;|&<>()]+/;
 
-/** Whether a file is named in the arguments of a call, or in a script that they name, so that its program may have changed it. */
-export function fileNamer(args: JsonRecord, workDir: string): (path: string) => Promise<boolean> {
+/**
+ * Whether a file is named in the arguments of a call, or in a script that they name, so that its program may have changed it.
+ * `wholeFolders`: folders of which a command names all files.
+ */
+export function fileNamer(
+  args: JsonRecord,
+  workDir: string,
+  wholeFolders: readonly string[] = [],
+): (path: string) => Promise<boolean> {
   let texts: Promise<string[]> | undefined;
   return async (path) => {
+    if (wholeFolders.includes(dirname(path))) return true;
     texts ??= textsOf(args, workDir);
     return (await texts).some((text) => names(text, basename(path)));
   };
@@ -20,7 +28,8 @@ export function fileNamer(args: JsonRecord, workDir: string): (path: string) => 
 function names(text: string, name: string): boolean {
   if (text.includes(name)) return true;
   return text.split(BETWEEN).some((word) => {
-    const pattern = /[*?]/.test(word) && word.replace(/^.*\//s, '');
+    // A "*" alone is a sign of sums and scripts.
+    const pattern = /[*?]/.test(word) && /[\p{L}\d]/u.test(word) && word.replace(/^.*\//s, '');
     try {
       return pattern && nameFilter(pattern).fits(name);
     } catch {

@@ -4,7 +4,7 @@ import { kindOf, statsAt } from '../../../base/files/main/entry-kind';
 import { checkNewName, isPathInside, meantPath } from '../../../base/files/main/paths';
 import { resolveRealPath } from '../../../base/files/main/real-path';
 import { guardFromContext } from '../../security/main/path-guard';
-import type { FileOperation } from '../../security/shared/command-paths';
+import type { FileOperation } from '../../security/shared/path-denials';
 import type { ToolContext } from './context';
 
 /** Throws when the folder of a task is gone: whoever wrote into it would make it anew. */

@@ -78,7 +78,7 @@ export class ToolRegistry {
     const targets = isProgram ? [] : (context.targets ?? (await targetPaths(tool.name, args, context)));
     const written = new Set(targets.filter(({ operation }) => operation !== 'read').map(({ path }) => path));
     const endWork = await (isProgram
-      ? seen.beginWork(fileNamer(args, context.workDir))
+      ? seen.beginWork(fileNamer(args, context.workDir, context.command?.wholeFolders))
       : seen.beginWork(async (path) => written.has(path), written));
     return tool.call(args, context).finally(endWork);
   }

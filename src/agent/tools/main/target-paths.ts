@@ -7,7 +7,7 @@ import { isPathInside, meantPath } from '../../../base/files/main/paths';
 import { NODE_FILES, resolveRealPath } from '../../../base/files/main/real-path';
 import { eachWithBreaks } from '../../../base/process/main/breaks';
 import { guardFromContext, type PathGuard } from '../../security/main/path-guard';
-import type { FileOperation } from '../../security/shared/command-paths';
+import type { FileOperation } from '../../security/shared/path-denials';
 import { getToolMeta } from '../shared/tool-meta';
 import type { ToolContext } from './context';
 

@@ -1,23 +1,6 @@
-import { nameSet } from '../../shared/program-words';
-
-/** They go to the host that they are given. */
-const VISITS = nameSet(
-  'curl wget aria2c http https xh ssh mosh scp sftp ftp lftp telnet nc ncat netcat socat ping ping6 traceroute tracert mtr nslookup ' +
-    'dig host whois yt-dlp youtube-dl lynx w3m links iwr irm invoke-webrequest invoke-restmethod test-netconnection',
-);
-
-/** These calls go out to hosts that their own settings name. */
-const FETCHES = new RegExp(
-  `^(?:${[
-    'git (?:clone|fetch|pull|push|ls-remote|remote (?:add|set-url|update|show)|submodule (?:add|update)|lfs (?:pull|push|fetch))',
-    '(?:npm|pnpm|yarn|bun) (?:i|ci|install|add|up|update|upgrade|outdated|audit|publish|view|info|show|search|login|whoami|create|init|dlx|x|exec)',
-    'yarn$|npx|bunx|(?:pip3?|pipx|uv|poetry|pipenv|conda|mamba|gem|bundle|composer|cargo|go|cpan|luarocks) (?:install|add|get|update|upgrade|sync|fetch|search|download|publish|require|mod|pip|lock)',
-    '(?:brew|port|apt|apt-get|dnf|yum|apk|zypper|pacman|snap|winget|choco|scoop) (?:install|update|upgrade|search|add|-S\\w*)',
-    '(?:docker|podman) (?:pull|push|login|search|run|build|compose (?:up|pull|build))|helm|terraform (?:init|plan|apply)',
-    '(?:gh|glab|aws|gcloud|gsutil|az|doctl|aliyun|ossutil|kubectl|heroku|fly|flyctl|vercel|netlify|firebase|supabase|wrangler|rclone|s3cmd)(?! --version)',
-    'sendmail|mail|mutt|twine|openssl s_client',
-  ].join('|')})(?= |$)`,
-);
+import type { Call } from './calls';
+import { fits } from './programs/fits';
+import { isOpen } from './values';
 
 const ADDRESS = /\b(?!file:)[a-z][a-z\d+.-]*:\/\/[^\s'"<>|\\)]+/gi;
 /** A host without more: "me@a.example:x", "a.example/x". */
@@ -32,17 +15,45 @@ export interface Visit {
   unread: 'given' | 'own' | null;
 }
 
-/** Where a program goes with these words. `isUnclear`: some of them will be known only when it runs. */
-export function visitOf(name: string, words: readonly string[], isUnclear: boolean): Visit {
-  const call = [name, ...words].join(' ');
-  const visits = VISITS.has(name) || (name === 'rsync' && words.some((word) => /^[\w.@-]+:/.test(word)));
-  const fetches = FETCHES.test(call);
+/** Where a program goes. `isUnclear`: some of its words will be known only when it runs. */
+export function visitOf(call: Call, isUnclear: boolean): Visit {
+  const { name, own, row } = call;
+  const words = own.map(({ text }) => text);
+  const [visits, fetches] = [fits(row.visits, call), fits(row.fetches, call)];
   // A message may speak of an address.
   const addresses = name === 'git' && !fetches ? [] : words.flatMap((word) => word.match(ADDRESS) ?? []);
   const parts = visits || fetches ? words.flatMap((word) => word.split(/[=,]/)) : [];
   const hosts = [...addresses, ...parts.flatMap((part) => HOST.exec(part)?.[1] ?? [])];
   const getsList = /^(?:curl|wget|aria2c)$/.test(name) && words.some((word) => GIVES_LIST.test(word));
-  const isRead = hosts.length > 0 && !isUnclear && !getsList;
-  if (visits) return { hosts, unread: isRead ? null : 'given' };
+  if (visits) return { hosts, unread: hosts.length > 0 && !isUnclear && !getsList ? null : 'given' };
   return { hosts, unread: hosts.length === 0 && fetches ? 'own' : null };
+}
+
+const OWN_COMPUTER = /^(?:localhost|.+\.localhost|127(?:\.\d+){1,3}|0\.0\.0\.0|\[::1?\])$/;
+/** Options that don't take the next word. */
+const FLAG =
+  /^-[#0-346afgGiIjJklLMnNOpqsSvZ]+$|^--(?:no-.*|silent|show-error|fail(?:-with-body|-early)?|location|insecure|include|head|get|compressed|verbose|quiet|globoff|http\S*|ipv\d|remote-name|progress-bar|\S+=.*)$/;
+
+/**
+ * The other computers that a program sends a body or a file to, by name; "?" for one that can't be told. A download sends
+ * nothing.
+ */
+export function receiversOf(call: Call): string[] {
+  const { name, own, platform, row } = call;
+  if (!fits(row.sends, call)) return [];
+  const takesNext = (text = ''): boolean => text.startsWith('-') && !FLAG.test(text);
+  const operands = own.filter(({ text }, at) => !text.startsWith('-') && !takesNext(own[at - 1]?.text));
+  // Of others, what is sent stands behind the host.
+  const isMany = name === 'curl' || name === 'wget';
+  const given = isMany ? operands : operands.filter(({ text }) => !/^[A-Z]+$/.test(text)).slice(0, 1);
+  const named = own.filter((_, at) => own[at - 1]?.text === '--url');
+  const hosts = new Set([...named, ...given].map((word) => (isOpen(word, platform) ? '?' : hostOf(word.text))));
+  return hosts.size > 0 ? [...hosts].filter((host) => !OWN_COMPUTER.test(host)) : ['?'];
+}
+
+/** "me@host:folder" and "host/path" name hosts, too. */
+function hostOf(address: string): string {
+  const isUrl = /^[a-z][a-z\d+.-]*:\/\//i.test(address);
+  const url = isUrl ? address : `http://${address.replace(/(?<=[a-z]):(?!\d).*$/i, '')}`;
+  return URL.canParse(url) ? new URL(url).hostname : '?';
 }

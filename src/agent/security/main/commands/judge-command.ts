@@ -1,27 +1,31 @@
 import { homedir, tmpdir } from 'node:os';
+import { dirname } from 'node:path';
 import { isPathInside } from '../../../../base/files/main/paths';
 import { resolveRealPath } from '../../../../base/files/main/real-path';
 import type { RulesData } from '../../../../shell/bridge/shared/types';
 import { coreFilesFitting } from '../../../tools/main/core-files-fitting';
 import { realTarget } from '../../../tools/main/target-paths';
 import { type Refusal, refusalOfCommand } from '../../../tools/shell/main/command-refusal';
-import { pathsOfCommand } from '../../shared/command-paths';
-import { commandsWithin } from '../../shared/commands-within';
-import { showsLogin } from '../../shared/login-commands';
-import { isRedLineCommand } from '../../shared/red-lines';
-import { withScriptsWritten } from '../../shared/scripts-written';
 import { FileRights, type RuleAnswer, withOrigin } from '../file-rights';
+import type { PathGuard } from '../path-guard';
 import { type ReadingLine, readingOf } from '../reading/reading';
 import type { Sight } from '../reading/sight';
 import { RuleEngine, type RuleVerdict } from '../rules/rule-engine';
+import { callsOf, type Line } from './calls';
+import { receiversOf } from './hosts';
 import { type ChangedPath, LineReach } from './line-reach';
-import { receiversOf } from './sending';
+import { showsLogin } from './logins';
+import { below } from './places';
+import { isRedLine } from './red-lines';
+import { namesReplaced } from './replaced';
 
 export interface CommandRequest {
   command: string;
   /** Where it runs. */
   folder: string;
   workDir: string;
+  /** Where it may write besides. */
+  scratchDir?: string;
   appDataDir: string | null;
   resourcesDir: string | null;
   platform: string;
@@ -46,12 +50,17 @@ export interface Findings {
 }
 
 export interface CommandFindings extends Findings {
+  command: string;
   /** What runs in its place, when it only reads what the agent may see. */
   reading: ReadingLine | null;
   changed: ChangedPath[];
   isRedLine: boolean;
   /** The other computers that it sends a body or a file to; "?" for one that can't be told. */
   sendsTo: string[];
+  /** Names of files that it may put another text in the place of; some of them may not be there. */
+  replaces: string[];
+  /** Folders of which it names all files: `sed -i s/a/b/ *`. */
+  wholeFolders: string[];
   /** Of the rules for commands alone. */
   rule: RuleVerdict | null;
 }
@@ -60,11 +69,10 @@ class TimeIsUp extends Error {}
 
 /** A job. It looks at the files and repositories that a line names, changes nothing, and starts nothing but git. */
 export function judgeCommand(request: CommandRequest): CommandFindings {
-  const { folder, workDir, appDataDir, resourcesDir, platform, env, rules, timeoutMs } = request;
-  const command = withScriptsWritten(request.command, platform, env);
-  const { homeDir = homedir() } = request;
+  const { folder, workDir, scratchDir, appDataDir, resourcesDir, platform, env, rules, timeoutMs } = request;
+  const { command, homeDir = homedir() } = request;
   const engine = rules && new RuleEngine(rules);
-  const rights = new FileRights({ workDir, appDataDir, resourcesDir, platform, homeDir, env }, engine);
+  const rights = new FileRights({ workDir, scratchDir, appDataDir, resourcesDir, platform, homeDir, env }, engine);
   const end = performance.now() + timeoutMs;
   const sight: Sight = {
     workDir: resolveRealPath(folder) ?? folder,
@@ -79,65 +87,61 @@ export function judgeCommand(request: CommandRequest): CommandFindings {
       return left;
     },
   };
-  const { rule = engine?.evaluateCommand(command, platform) ?? null } = request;
+  const line = callsOf(command, platform, env, folder === workDir ? '.' : folder);
+  const { rule = engine?.evaluateCommand(command, platform, line) ?? null } = request;
   const findings: CommandFindings = {
-    refusal: refusalOfCommand(command, rights.guard, rule),
+    command,
+    refusal: refusalOfCommand(command, line, rights.guard, rule),
     reading: null,
     hides: false,
     changed: [],
-    isRedLine: false,
-    sendsTo: [],
+    isRedLine: isRedLine(line),
+    sendsTo: [...new Set(line.calls.flatMap(receiversOf))],
+    replaces: namesReplaced(line),
+    wholeFolders: foldersNamed(line, rights.guard),
     answers: rule && engine ? [withOrigin(rule, engine, 'command')] : [],
     rule,
   };
   if (findings.refusal) return findings;
   try {
     findings.reading = readingOf(command, sight);
-    if (findings.reading) return findings;
-    findings.isRedLine = isRedLineCommand(command, platform, env);
-    findings.sendsTo = receiversIn(command, platform, env);
-    findings.changed = changedBy({ ...request, command }, rights);
-    const reach = new LineReach(rights, sight).judge(command, findings.changed);
-    findings.hides = reach.hides || showsLogin(command, platform, env);
+    if (findings.reading) return { ...findings, isRedLine: false };
+    findings.changed = changedBy(line, rights);
+    const reach = new LineReach(rights, sight).judge(line, findings.changed);
+    findings.hides = reach.hides || showsLogin(line);
     findings.answers.push(...reach.answers);
     findings.refusal = reach.refusal;
   } catch (error) {
     if (!(error instanceof TimeIsUp)) throw error;
     findings.hides = true;
-    findings.isRedLine = isRedLineCommand(command, platform, env);
   }
   return findings;
 }
 
-function receiversIn(line: string, platform: string, env: NodeJS.ProcessEnv): string[] {
-  const commands = commandsWithin(line, platform, env) ?? [];
-  const receivers = commands.flatMap(({ command, started }, at) => {
-    const getsInput =
-      commands[at - 1]?.command.end === '|' || command.words.some(({ redirect }) => redirect?.startsWith('<'));
-    return started.flatMap(({ name, words }) =>
-      receiversOf(
-        name,
-        words.map(({ text }) => text),
-        getsInput,
-      ),
+function foldersNamed({ calls }: Line, guard: PathGuard): string[] {
+  return calls.flatMap(({ own, place, isElsewhere }) => {
+    const words = own.filter(({ live }) => !isElsewhere && /(?:^|\/)[*?]+$/.test(live));
+    return words.flatMap(({ text }) =>
+      guard.foldersOf(place).flatMap((folder) => {
+        const path = guard.resolveCommandPath(below(folder, dirname(text)));
+        return path === null ? [] : [resolveRealPath(path) ?? path];
+      }),
     );
   });
-  return [...new Set(receivers)];
 }
 
 /** What a command names as its targets. */
-function changedBy({ command, platform, env }: CommandRequest, { guard }: FileRights): ChangedPath[] {
+function changedBy(line: Line, { guard }: FileRights): ChangedPath[] {
   const real = (folder: string): string => resolveRealPath(folder) ?? folder;
   const workDir = real(guard.resolveCommandPath('.')!);
   const temp = ['/tmp', tmpdir()].map(real);
-  return pathsOfCommand(command, platform, env).flatMap(({ path, operation, isGuess }) => {
-    const resolved = operation === 'read' ? null : guard.resolveCommandPath(path);
-    if (resolved === null) return [];
-    const target = realTarget({ path: resolved, operation }, guard);
+  return guard.filesIn(line).flatMap(({ path: named, does: operation, isGuess }): ChangedPath[] => {
+    if (operation === 'read') return [];
+    const target = realTarget({ path: named, operation }, guard);
     // Nothing of the user's lies there.
     const isTemporary = !isPathInside(target.path, workDir) && temp.some((folder) => isPathInside(target.path, folder));
-    if (isGuess && isTemporary) return [];
-    const core = coreFilesFitting(target.path, workDir).map((file) => ({ path: file, operation }));
+    if (guard.isScratch(target.path) || (isGuess && isTemporary)) return [];
+    const core = coreFilesFitting(target.path, workDir).map((path) => ({ path, operation }));
     return [target, ...core].map((changed) => ({ ...changed, isGuess }));
   });
 }

@@ -4,14 +4,8 @@ import { statsAt } from '../../../../base/files/main/entry-kind';
 import { isPathInside } from '../../../../base/files/main/paths';
 import type { TargetPath } from '../../../tools/main/target-paths';
 import type { Refusal } from '../../../tools/shell/main/command-refusal';
-import { type FileOperation, namesWithin } from '../../shared/command-paths';
-import { type CommandWithin, commandsWithin } from '../../shared/commands-within';
-import { MOVING, nameSet } from '../../shared/program-words';
-import { hasOwnScript } from '../../shared/red-lines';
+import type { FileOperation } from '../../shared/path-denials';
 import { secretIn } from '../../shared/secret-files';
-import { isOpen } from '../../shared/settled-line';
-import { isWritten, type ShellWord } from '../../shared/shell-line';
-import { EXECUTES, STARTERS, type StartedProgram } from '../../shared/started-programs';
 import { type FileRights, type RuleAnswer, withOrigin } from '../file-rights';
 import { keepsLogin } from '../login-files';
 import { Findings, LineJudge } from '../reading/line-judge';
@@ -21,40 +15,27 @@ import { filesFitting, hasWildcard } from '../reading/wildcards';
 import { withoutVariables } from '../reading/words';
 import { matchesGlob } from '../rules/patterns';
 import { fileRefusal, hostRefusal } from '../rules/refusals';
+import type { Call, Line } from './calls';
+import { namesWithin, startsOf } from './files-of';
 import { type Visit, visitOf } from './hosts';
 import { isPlainScript } from './plain-script';
-import {
-  CHANGES_NAMED,
-  getsList,
-  ONLY_SHOWS,
-  PASSES_ON,
-  type Reach,
-  reachOf,
-  startedBy,
-  withoutDeeds,
-} from './working-programs';
+import type { Opens, Row } from './programs/row';
+import { UNKNOWN } from './programs/table';
+import { plainWord, type ShellWord } from './steps';
+import { isOpen } from './values';
 
 const READS: readonly FileOperation[] = ['read'];
 /** What is moved is read where it comes from. */
 const MOVES: readonly FileOperation[] = ['read', 'delete'];
 const ALL: readonly FileOperation[] = ['read', 'write', 'delete'];
-/** What they say names no file. Whoever gets it from them is asked about. */
-const PRINTS = nameSet('echo printf');
 /** What only the shell can tell: variables and substitutions, sets of words, and other people's folders. */
 const UNCLEAR = /[$`]|\{\}|\{.*(?:,|\.\.).*\}|^~(?!\/|$)/;
-
-/** Which names a program gets besides its words: none, those that a search finds, or nobody can tell. */
-type Names = 'none' | 'anywhere' | StartedProgram;
-
-interface Place {
-  folder: string;
-  names: Names;
-  /** What the line itself holds for it to read. */
-  texts: readonly string[];
-}
-
 /** What lies on other machines. */
 const ADDRESS = /^(?!file:)[a-z][a-z\d+.-]+:\/\//i;
+/** Lists of files, which programs open besides. */
+const GIVES_LIST = /^(?:@|-@|-\w*T$|--(?:files-from|include-from|from-file|files0-from))/;
+/** Signs that a search takes for itself, and the place of the names that it gives. */
+const SEARCH_MARK = /^(?:-exec(?:dir)?|-ok(?:dir)?|--exec(?:-batch)?|\{\}|[;+])$/;
 
 /** A file that a command names as its target. */
 export interface ChangedPath extends TargetPath {
@@ -83,89 +64,82 @@ export class LineReach {
     this.findings = new Findings(sight, true);
   }
 
-  judge(line: string, changed: readonly ChangedPath[]): this {
-    const commands = commandsWithin(line, this.sight.platform, this.sight.env, this.sight.workDir);
-    if (!commands) this.hides = true;
+  judge({ calls, isTooLong }: Line, changed: readonly ChangedPath[]): this {
+    this.hides ||= isTooLong;
     for (const { path, operation, isGuess } of changed) {
       this.ask(path, [operation], !isGuess);
       if (!isGuess && isFolder(path)) this.hides ||= this.holdsForbidden(path);
     }
-    for (const [at, command] of (commands ?? []).entries()) this.command(command, commands![at - 1]);
+    for (const call of calls) {
+      if (call.isElsewhere) continue;
+      for (const folder of this.rights.guard.foldersOf(call.place))
+        this.call(call, resolve(this.sight.workDir, folder));
+    }
     return this;
   }
 
-  private command({ command, started, folders, isAnywhere }: CommandWithin, before?: CommandWithin): void {
-    const inputs = command.words.filter(({ redirect = '' }) => /^\d*<>?$/.test(redirect));
-    const texts = command.words.flatMap(({ text, document, redirect }) => document ?? (redirect === '<<<' ? text : []));
-    for (const folder of folders.map((path) => this.rights.guard.resolveCommandPath(path))) {
-      if (folder === null) continue;
-      for (const input of inputs) this.named(input, folder, READS, 'given');
-      let names: Names = isAnywhere ? 'anywhere' : 'none';
-      for (const program of started) {
-        this.program(program, { folder, names, texts });
-        if (/^(?:find|fd|xargs|parallel)$/.test(program.name)) names = namesFrom(program, before);
-        if (changesFolder(program)) names = 'anywhere';
-      }
-    }
-  }
+  private call(call: Call, folder: string): void {
+    const { own, redirects, row, scripts } = call;
+    for (const { sign, ...input } of redirects) if (/^\d*<>?$/.test(sign)) this.named(input, folder, READS, 'given');
+    const opens = this.opensOf(call, folder);
+    if (opens === 'nothing') return;
 
-  private program(program: StartedProgram, place: Place): void {
-    const { name } = program;
-    const { folder, names, texts } = place;
-    if (PRINTS.has(name)) return;
-    const inner = startedBy(program, this.isReader);
-    if (inner) this.program(inner, changesFolder(program) ? { ...place, names: 'anywhere' } : place);
-
-    const words = program.words.filter(({ text }) => !isMark(text, names));
-    const written = words.map(({ text }) => text);
-    const reach = reachOf(name, written, this.isOwn(program, folder));
-    const isOpened = reach === 'given' || reach === 'around';
-    const isUnclear = names === 'anywhere' || getsList(name, written) || words.some((word) => this.isOpen(word));
-    const onlyReads = this.onlyReads(program, reach);
-    if (typeof names === 'object' && isOpened) this.found(names, folder, onlyReads);
-    else if (names !== 'none') this.hides ||= this.holdsForbidden(folder);
-    if (reach === 'around' && this.isReader(name)) {
-      this.reader(program, words, isUnclear, folder);
+    const names = call.place.isLost ? 'anywhere' : call.names;
+    const words = own.filter(({ text }) => !SEARCH_MARK.test(text));
+    const getsList = row.passesOn === true && words.some(({ text }) => GIVES_LIST.test(text));
+    const isUnclear = names === 'anywhere' || getsList || words.some((word) => this.isOpen(word));
+    const isOpened = opens === 'given' || opens === 'around';
+    const onlyReads = this.onlyReads(call, opens);
+    if (names !== null && names !== 'anywhere' && isOpened) this.found(names, folder, onlyReads);
+    else if (names !== null) this.hides ||= this.holdsForbidden(folder);
+    if (opens === 'around' && this.isReader(call.name)) {
+      this.reader(call, words, isUnclear, folder);
       if (!onlyReads) for (const word of words) this.named(word, folder, ALL, 'names');
       return;
     }
 
-    this.visits(visitOf(name, written, isUnclear));
-    const scripts = hasOwnScript(program) ? [...scriptsAmong(written), ...texts] : [];
-    // A script without a name comes out of another program.
-    this.hides ||= (isUnclear && PASSES_ON.has(name)) || (/^(?:source|\.)$/.test(name) && words.length === 0);
-    const looksAround = reach === 'around' || (isOpened && isUnclear) || !scripts.every(isPlainScript);
-    if (looksAround && !STARTERS.has(name)) this.hides ||= this.holdsHidden(folder);
-    this.words(program, words, folder, reach, onlyReads);
+    this.visits(visitOf(call, isUnclear));
+    const looksAround = opens === 'around' || (isOpened && isUnclear) || !scripts.every(isPlainScript);
+    this.hides ||= (isUnclear && row.passesOn === true) || (looksAround && this.holdsHidden(folder));
+    this.words(call, words, folder, opens, onlyReads);
     // Texts for a program may be in a language of its own.
-    const languages = reach === 'names' ? [] : [...written.filter((text) => /\s/.test(text)), ...scripts];
+    const texts = words.map(({ text }) => text).filter((text) => /\s/.test(text));
+    const languages = opens === 'names' ? [] : [...texts, ...scripts];
     for (const text of languages.flatMap((language) => language.split(/[\s'"`(){},;:=+<>|&]+/))) {
       // A "*" alone means all columns, or a product.
       const isPattern = /\w/.test(text) && /[*?[]/.test(text);
-      for (const name of isPattern ? (filesFitting({ text, live: text }, folder) ?? ['.']) : [text])
-        this.file(name, folder, ALL, reach, false);
+      for (const name of isPattern ? (filesFitting(plainWord(text), folder) ?? ['.']) : [text])
+        this.file(name, folder, ALL, opens, false);
     }
   }
 
+  private opensOf(call: Call, folder: string): Opens {
+    const { own, row } = call;
+    if (own.length === 1 && /^--(?:version|help)$/.test(own[0]!.text)) return 'names';
+    // What a program of the project does by itself isn't judged.
+    if (row === UNKNOWN && (call.isOwn || this.isOfProject(call, folder))) return 'given';
+    return typeof row.opens === 'function' ? row.opens(call) : (row.opens ?? 'around');
+  }
+
   /** Whether it changes nothing but what is known by itself. */
-  private onlyReads({ name, words }: StartedProgram, reach: Reach): boolean {
+  private onlyReads({ name, own, row }: Call, opens: Opens): boolean {
     if (name === 'git') return false;
-    if (reach === 'around' && this.isReader(name))
-      return name === 'tail' || withoutDeeds(name, words).length === words.length;
-    return ONLY_SHOWS.has(name) || (reach === 'names' && !CHANGES_NAMED.has(name));
+    if (opens === 'around' && this.isReader(name))
+      return name === 'tail' || withoutDeeds(own, row).length === own.length;
+    return row.keeps === true || (opens === 'names' && row.does !== 'write' && !row.writes);
   }
 
   private words(
-    { name }: StartedProgram,
+    { name, row }: Call,
     words: readonly ShellWord[],
     folder: string,
-    reach: Reach,
+    opens: Opens,
     onlyReads: boolean,
   ): void {
-    const operations = onlyReads ? READS : MOVING.has(name) ? MOVES : ALL;
+    const operations = onlyReads ? READS : row.moves ? MOVES : ALL;
     let place = folder;
     for (const [at, word] of words.entries()) {
-      this.named(word, place, operations, reach);
+      this.named(word, place, operations, opens);
       if (name === 'tar' && /^(?:-C|--directory)$/.test(words[at - 1]?.text ?? '')) place = resolve(place, word.text);
     }
   }
@@ -179,7 +153,7 @@ export class LineReach {
   }
 
   /** Whether a program belongs to the workspace. */
-  private isOwn({ program: { text } }: StartedProgram, folder: string): boolean {
+  private isOfProject({ program: { text } }: Call, folder: string): boolean {
     const path = resolve(folder, text);
     // To Windows, those of the folder need no path.
     const isPath = /[\\/]/.test(text) || (this.sight.platform === 'win32' && existsSync(path));
@@ -187,17 +161,20 @@ export class LineReach {
   }
 
   /** All that a search finds is opened, also behind links. */
-  private found({ words }: StartedProgram, folder: string, onlyReads: boolean): void {
-    const texts = words.map(({ text }) => text).filter((text) => !/^-[HLPE]$/.test(text));
-    const end = texts.findIndex((text) => /^[-(!]/.test(text));
-    const starts = texts.slice(0, end < 0 ? texts.length : end).map((text) => resolve(folder, text));
+  private found(search: Call, folder: string, onlyReads: boolean): void {
+    const starts = startsOf(search).map((text) => resolve(folder, text));
     for (const start of starts.length > 0 ? starts : [folder])
       this.hides ||= this.holdsHidden(start) || (!onlyReads && this.holdsForbidden(start));
   }
 
   /** A program that may only read: then it is known what. */
-  private reader({ name }: StartedProgram, words: readonly ShellWord[], isUnclear: boolean, folder: string): void {
-    const plain = { words: [{ text: name, live: name }, ...withoutDeeds(name, words)], end: '', depth: 0 };
+  private reader({ name, row }: Call, words: readonly ShellWord[], isUnclear: boolean, folder: string): void {
+    const plain = {
+      type: 'command',
+      words: [plainWord(name), ...withoutDeeds(words, row)],
+      redirects: [],
+      end: '',
+    } as const;
     const isPattern = this.sight.platform === 'win32' && words.some(({ text }) => /[*?]/.test(text));
     const reads = isPattern
       ? this.readsByPattern(name, words, folder)
@@ -220,16 +197,16 @@ export class LineReach {
     return hidden.some((found) => matchesGlob(pattern, win32.basename(found), true));
   }
 
-  private named(word: ShellWord, folder: string, operations: readonly FileOperation[], reach: Reach): void {
+  private named(word: ShellWord, folder: string, operations: readonly FileOperation[], opens: Opens): void {
     const { platform, homeDir } = this.sight;
-    if (isWritten(word) || isNullDevice(word.text, platform) || ADDRESS.test(word.text)) return;
-    this.file(word.text, folder, operations, reach, true);
+    if (isNullDevice(word.text, platform) || ADDRESS.test(word.text) || word.output) return;
+    this.file(word.text, folder, operations, opens, true);
     const isPattern = hasWildcard(word);
-    if (isPattern && platform === 'win32' && reach !== 'names') this.hides ||= this.fitsHidden(word.text, folder);
+    if (isPattern && platform === 'win32' && opens !== 'names') this.hides ||= this.fitsHidden(word.text, folder);
     const whole = isPattern && platform !== 'win32' && withoutVariables(word, { homeDir, folder });
     const fitting = whole ? (filesFitting(whole, folder) ?? ['.']) : [];
     for (const text of [...fitting, ...namesWithin(word).map((name) => name.text)])
-      this.file(text, folder, operations, reach, false);
+      this.file(text, folder, operations, opens, false);
   }
 
   /** `isWhole`: it is surely this file that is meant. */
@@ -237,7 +214,7 @@ export class LineReach {
     name: string,
     folder: string,
     operations: readonly FileOperation[],
-    reach: Reach,
+    opens: Opens,
     isWhole: boolean,
   ): void {
     if (name === '' || name.startsWith('-')) return;
@@ -252,8 +229,8 @@ export class LineReach {
     // A text may speak of a file.
     if (!kind && (/\s/.test(name) || (isPlain && secretIn(path) === null))) return;
     if (!allowed) this.hides ||= isPlain || secretIn(canonicalPath) !== null;
-    if (kind?.isDirectory()) this.folder(canonicalPath, reach, operations);
-    else if (reach !== 'names') this.hides ||= keepsLogin(path) || keepsLogin(canonicalPath);
+    if (kind?.isDirectory()) this.folder(canonicalPath, opens, operations);
+    else if (opens !== 'names') this.hides ||= keepsLogin(path) || keepsLogin(canonicalPath);
     this.ask(canonicalPath, operations, isWhole);
   }
 
@@ -279,9 +256,9 @@ export class LineReach {
     }
   }
 
-  private folder(path: string, reach: Reach, operations: readonly FileOperation[]): void {
-    if (reach === 'names') return;
-    const isLeftAlone = reach === 'along' && isPathInside(path, this.sight.workDir);
+  private folder(path: string, opens: Opens, operations: readonly FileOperation[]): void {
+    if (opens === 'names') return;
+    const isLeftAlone = opens === 'along' && isPathInside(path, this.sight.workDir);
     this.hides ||= (!isLeftAlone && this.holdsHidden(path)) || (operations !== READS && this.holdsForbidden(path));
   }
 
@@ -301,26 +278,13 @@ export class LineReach {
   }
 }
 
-function namesFrom(program: StartedProgram, before?: CommandWithin): Names {
-  const texts = program.words.map(({ text }) => text);
-  if (program.name === 'find')
-    return texts.some((text) => /^-(?:f?printf|files0-from|execdir|okdir)$/.test(text)) ? 'anywhere' : program;
-  const isPlain = texts.every((text) => /^(?:-[0rt]+|-[nPL]?\d*|\d+|-I(?:\{\})?|\{\})$/.test(text));
-  const search = before?.command.end === '|' ? before.started.find(({ name }) => name === 'find') : undefined;
-  return program.name === 'xargs' && isPlain && search ? namesFrom(search) : 'anywhere';
+/** Without what writes, or goes on for ever: then it can be told what is read. */
+function withoutDeeds(words: readonly ShellWord[], { deeds, inPlace }: Row): ShellWord[] {
+  const isDeed = ({ text }: ShellWord): boolean => (deeds?.test(text) || inPlace?.test(text)) ?? false;
+  return words.filter((word, at) => {
+    const before = words[at - 1];
+    // The file that is written stands behind it; to macOS, so does an ending for the old one.
+    const isValue = before !== undefined && isDeed(before) && (before.text === '-o' || word.text === '');
+    return !isDeed(word) && !isValue;
+  });
 }
-
-/** Words that the program doesn't get. Alone, "{}" stands for the names that a search gives. */
-const isMark = (text: string, names: Names): boolean =>
-  EXECUTES.test(text) || (typeof names === 'object' && /^(?:\{\}|[;+])$/.test(text));
-
-/** The texts behind options such as "-c", and those that are stuck to one. */
-const scriptsAmong = (texts: readonly string[]): string[] =>
-  texts.filter(
-    (text, at) => /^(?:-[a-zA-Z]*[ceEpr]|(?:--)?eval)$/.test(texts[at - 1] ?? '') || /^-\w*[ceE].*[\s('"$<]/.test(text),
-  );
-
-/** Whether a program that starts another one has it run in another folder. */
-const changesFolder = ({ name, words }: StartedProgram): boolean =>
-  name !== 'tar' &&
-  words.some(({ text }) => /^(?:-C|--(?:chdir|directory|cwd|prefix|working-directory)(?:=.*)?)$/.test(text));

@@ -1,8 +1,9 @@
-import { accessSync, constants } from 'node:fs';
+import { accessSync, constants, existsSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { posix, resolve, win32 } from 'node:path';
+import { dirname, join, posix, resolve, win32 } from 'node:path';
 import { isPathInside } from '../../../../base/files/main/paths';
 import { resolveRealPath } from '../../../../base/files/main/real-path';
+import { safeRead } from '../../../../base/files/main/text-file';
 import { gitEnvironment, READING, type Setting } from './git-environment';
 
 /** What programs need to work as the user knows them. Keys and tokens stand in others. */
@@ -72,4 +73,14 @@ export function isLeftOut(program: string, { kept, left }: SearchPath, workDir: 
     }
   };
   return !kept.some(runs) && left.some(runs);
+}
+
+/** Below version 7, npm runs what a project's settings name, whatever it is asked. */
+export function isNewNpm({ kept }: SearchPath): boolean {
+  const program = kept.map((folder) => join(folder, 'npm')).find((path) => existsSync(path));
+  if (!program) return false;
+  // On Windows its package lies beside it, elsewhere it is a link into it.
+  const folders = [join(dirname(program), 'node_modules/npm'), join(resolveRealPath(program) ?? program, '../..')];
+  const versions = folders.map((folder) => /"version":\s*"(\d+)/.exec(safeRead(join(folder, 'package.json')))?.[1]);
+  return versions.some((version) => Number(version) >= 7);
 }

@@ -2,12 +2,12 @@ import { statSync } from 'node:fs';
 import { basename, resolve } from 'node:path';
 import { statsAt } from '../../../../base/files/main/entry-kind';
 import { secretIn } from '../../shared/secret-files';
-import type { ShellCommand, ShellWord } from '../../shared/shell-line';
+import type { Redirect, ShellWord } from '../commands/steps';
 import { keepsLogin } from '../login-files';
 import type { LeftOut, ReadingCall } from './call';
-import { isLeftOut, readingEnvironment, type SearchPath, searchPath } from './environment';
+import { isLeftOut, isNewNpm, readingEnvironment, type SearchPath, searchPath } from './environment';
 import { parseGitCall } from './git-commands';
-import { folderGiven, type Program, programOf, type Shell, shellOf } from './line-parts';
+import { folderGiven, type JoinedCommand, type Program, programOf, type Shell, shellOf } from './line-parts';
 import { type Doubt, Repository } from './repository';
 import { hiddenBelow, isAnyHidden, isFolder, isNullDevice, placeOf, type Sight, UNREADABLE } from './sight';
 import { filesFitting, hasWildcard, MAX_NAMES } from './wildcards';
@@ -42,7 +42,7 @@ export class LineJudge {
   private readonly shell: Shell;
 
   constructor(
-    private readonly commands: readonly ShellCommand[],
+    private readonly commands: readonly JoinedCommand[],
     /** As the shell calls it. */
     private folder: string,
     private readonly findings: Findings,
@@ -64,10 +64,12 @@ export class LineJudge {
 
   private command(at: number): string | null {
     const { folder, sight } = this;
-    const words = this.settle(this.commands[at]!.words);
-    const program = words && programOf(words, this.shell);
+    const command = this.commands[at]!;
+    const words = this.settle(command.words);
+    const redirects = this.settleTargets(command.redirects);
+    const program = words && redirects && programOf(words, redirects, this.shell);
     if (!program) return null;
-    const { name, start, redirects, inputs, inQuotes } = program;
+    const { name, start, inputs, inQuotes } = program;
     const target = folderGiven(program, this.shell);
     if (target !== null) return this.changeFolder(target, program, at);
     if (isAnyHidden(inputs, folder, sight)) return this.hide();
@@ -75,8 +77,9 @@ export class LineJudge {
     const args = name === 'git' ? this.gitWords(program.args) : this.wordsOf(program, at);
     if (!args) return null;
     if (!BUILT_IN.test(name) && isLeftOut(name, this.findings.path, sight.workDir)) return null;
+    if (name === 'npm' && /^\w/.test(args[0] ?? '') && !isNewNpm(this.findings.path)) return null;
     const quoted = args.map((word) => this.shell.quoted(word, inQuotes.has(word)));
-    return [...this.variablesFor(name, args), start, ...quoted].join(' ') + redirects;
+    return [...this.variablesFor(name, args), start, ...quoted].join(' ') + program.redirects;
   }
 
   /** Who asks for git's settings wants those of the user, not ours. */
@@ -109,9 +112,18 @@ export class LineJudge {
       // A file may be named like an option.
       const isWritten = (name: string): boolean => name === word?.text && written.text.startsWith('-');
       if (!names?.every((name) => !name.startsWith('-') || isWritten(name))) return null;
-      if (written.redirect && names.length !== 1) return null;
       settled.push(...names.map((text) => ({ ...word!, text })));
       if (settled.length > MAX_NAMES) return null;
+    }
+    return settled;
+  }
+
+  private settleTargets(redirects: readonly Redirect[]): Redirect[] | null {
+    const settled: Redirect[] = [];
+    for (const { sign, ...word } of redirects) {
+      const [target, ...others] = this.settle([word]) ?? [];
+      if (!target || others.length > 0) return null;
+      settled.push({ ...target, sign });
     }
     return settled;
   }

@@ -1,5 +1,5 @@
-import { ASSIGNMENT } from '../../shared/command-safety';
-import { MAX_TEXT, parseShellLine, type ShellCommand, type ShellWord } from '../../shared/shell-line';
+import { parsedLine } from '../commands/parsed-line';
+import { type Command, isAssignment, type Redirect, type ShellWord, type Step } from '../commands/steps';
 import type { Reader } from './call';
 import { LOCALE } from './environment';
 import { READERS } from './programs';
@@ -22,9 +22,13 @@ export interface Shell {
   quoted(word: string, wasQuoted?: boolean): string;
 }
 
+/** What only means itself. */
+const QUOTED = /\\.|'[^']*'|"(?:[^"\\]|\\.)*"/gs;
+
 const SH: Shell = {
-  // A line break ends a command, also where the shell joins the lines again.
-  isClear: (line) => !['\r', '\0', '\\\n'].some((text) => line.includes(text)),
+  // A line break ends a command, also where the shell joins the lines again, and no bracket may be overlooked.
+  isClear: (line) =>
+    !['\r', '\0', '\\\n'].some((text) => line.includes(text)) && !/[()`\\]/.test(line.replace(QUOTED, '')),
   next: ';',
   nullDevice: /^\/dev\/null$/,
   nameOf: (program) => /^(?:(?:\/usr)?\/s?bin\/)?([\w[][\w.+-]*)$/.exec(program)?.[1],
@@ -51,16 +55,34 @@ const CMD: Shell = {
 
 export const shellOf = (platform: string): Shell => (platform === 'win32' ? CMD : SH);
 
-/** The commands of a line, or null when they are joined in a way that does more than run one after the other. */
-export function joinedCommands(line: string, platform: string): ShellCommand[] | null {
-  const { isClear, next } = shellOf(platform);
-  if (line.length > MAX_TEXT || !isClear(line.trim())) return null;
-  const { commands, understood } = parseShellLine(line.trim(), platform);
-  const joined = commands.map((command) => ({ ...command, end: command.end === '\n' ? ';' : command.end }));
-  const isClearlyJoined = joined.every(({ end }) => ['&&', '||', '|', next, ''].includes(end));
-  const isWhole = ['', next].includes(joined.at(-1)?.end ?? '|');
-  return understood && isClearlyJoined && isWhole ? joined : null;
+export interface JoinedCommand extends Command {
+  /** What stands behind it: "|", "&&", "||", or what joins one command with the next. */
+  end: string;
 }
+
+/** The commands of a line, or null when they are joined in a way that does more than run one after the other. */
+export function joinedCommands(line: string, platform: string): JoinedCommand[] | null {
+  const { isClear, next } = shellOf(platform);
+  const parsed = isClear(line.trim()) ? parsedLine(line.trim(), platform) : null;
+  const joined = parsed?.isWhole ? joinedIn(parsed.steps, next) : null;
+  const isClearlyJoined = joined?.every(({ end }) => ['&&', '||', '|', next].includes(end));
+  return isClearlyJoined && joined?.at(-1)?.end === next ? joined : null;
+}
+
+function joinedIn(step: Step, end: string): JoinedCommand[] | null {
+  if (step.type === 'block') return null;
+  if (step.type === 'command') {
+    const { words, redirects } = step;
+    // In "> 2>&1" the number has two meanings.
+    const isClear = redirects.every(({ sign, text }) => sign.endsWith('&') || !/^\d+$/.test(text));
+    return isClear && [...words, ...redirects].every(isSimple) ? [{ ...step, end }] : null;
+  }
+  const parts = step.steps.map((inner, at) => joinedIn(inner, step.joints[at] || end));
+  return parts.every((part) => part !== null) ? parts.flat() : null;
+}
+
+/** Whether all shells take a word for the same, without running anything for it. */
+const isSimple = ({ inserts, isDialect }: ShellWord): boolean => !inserts && !isDialect;
 
 /** A program with the words that it gets. */
 export interface Program {
@@ -80,30 +102,32 @@ const HARMLESS_VARIABLE =
   /^(?:(?:NO_COLOR|COLUMNS)=[\w.@:+-]*|TZ=(?:[\w.@:+-]*|[A-Za-z]+(?:\/[A-Za-z_]+)+)|(?:GIT_)?PAGER=cat)$/;
 
 /** null for a program of unknown origin, variables that steer it, and output into files. */
-export function programOf(words: readonly ShellWord[], { quoted, nullDevice, nameOf }: Shell): Program | null {
-  const plain = words.filter(({ redirect }) => !redirect);
-  const first = plain.findIndex(({ live }) => !ASSIGNMENT.test(live));
-  const variables = plain.slice(0, Math.max(0, first)).map(({ text }) => text);
-  const written = plain[first]?.text ?? '';
+export function programOf(
+  words: readonly ShellWord[],
+  redirects: readonly Redirect[],
+  { quoted, nullDevice, nameOf }: Shell,
+): Program | null {
+  const first = words.findIndex((word) => !isAssignment(word));
+  const variables = words.slice(0, Math.max(0, first)).map(({ text }) => text);
+  const written = words[first]?.text ?? '';
   const name = nameOf(written);
   if (!name || !variables.every((text) => LOCALE.test(text) || HARMLESS_VARIABLE.test(text))) return null;
 
   const program: Program = {
     name,
     start: [...variables, quoted(written)].join(' '),
-    args: plain.slice(first + 1).map(({ text }) => text),
-    inQuotes: new Set(plain.filter(({ live }) => live.includes(' ')).map(({ text }) => text)),
+    args: words.slice(first + 1).map(({ text }) => text),
+    inQuotes: new Set(words.filter(({ live }) => live.includes(' ')).map(({ text }) => text)),
     inputs: [],
     redirects: '',
   };
-  for (const { text, redirect = '' } of words) {
-    if (!redirect) continue;
-    if (/^0?<$/.test(redirect)) {
+  for (const { text, sign } of redirects) {
+    if (/^0?<$/.test(sign)) {
       program.inputs.push(text);
       program.redirects += ` <${quoted(text)}`;
-    } else if (/^[012]?>&$/.test(redirect) && /^[012]$/.test(text)) program.redirects += ` ${redirect}${text}`;
-    else if (!nullDevice.test(text) || !/^(?:[012]?>{1,2}|[012]?>\||&>{1,2})$/.test(redirect)) return null;
-    else program.redirects += redirect.startsWith('&') ? ` >${text} 2>&1` : ` ${redirect}${text}`;
+    } else if (/^[012]?>&$/.test(sign) && /^[012]$/.test(text)) program.redirects += ` ${sign}${text}`;
+    else if (!nullDevice.test(text) || !/^(?:[012]?>{1,2}|[012]?>\||&>{1,2})$/.test(sign)) return null;
+    else program.redirects += sign.startsWith('&') ? ` >${text} 2>&1` : ` ${sign}${text}`;
   }
   return program;
 }

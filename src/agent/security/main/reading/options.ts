@@ -1,3 +1,5 @@
+export const nameSet = (names: string): ReadonlySet<string> => new Set(names.split(' '));
+
 /**
  * The options that a program may get, by letter or by whole name. ":" behind one: it takes a value, in the same word or
  * the next; "=": only in the same word; "?": a value in the same word may follow. "#": a number such as "-5".

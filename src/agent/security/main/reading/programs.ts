@@ -1,7 +1,6 @@
-import { nameSet } from '../../shared/program-words';
 import { isHarmlessSed } from '../../shared/sed-script';
 import { asWritten, ofFiles, ofNames, ofTexts, type Reader, wordsFor } from './call';
-import { optionTable, parseArguments, valuesOf } from './options';
+import { nameSet, optionTable, parseArguments, valuesOf } from './options';
 import { diff, grep, ripgrep } from './searches';
 
 const FIND_TESTS = nameSet(

@@ -1,8 +1,8 @@
 // For others to call; the application itself doesn't.
 import { secretIn } from '../../shared/secret-files';
-import type { ShellCommand, ShellWord } from '../../shared/shell-line';
+import type { Redirect, ShellWord } from '../commands/steps';
 import { parseGitCall } from './git-commands';
-import { folderGiven, joinedCommands, programOf, shellOf } from './line-parts';
+import { folderGiven, type JoinedCommand, joinedCommands, programOf, shellOf } from './line-parts';
 import { READERS } from './programs';
 import { withoutVariables } from './words';
 
@@ -14,11 +14,12 @@ export function isReadOnlyShellCommand(commandText: unknown, platform = 'linux')
   // Whoever runs it may take each line of a text for itself.
   const commands = (!line.includes('\n') && joinedCommands(line, platform)) || [];
   const shell = shellOf(platform);
-  const reads = ({ words }: ShellCommand, at: number): boolean => {
-    const settled = words.map((word) => withoutVariables(word, { homeDir: '/', folder: '/' }));
+  const reads = ({ words, redirects }: JoinedCommand, at: number): boolean => {
+    const settled = [...words, ...redirects].map((word) => withoutVariables(word, { homeDir: '/', folder: '/' }));
     // A file may be named like an option.
     const isClear = settled.every((word) => word && !/^(?:[*?]|\[.)/.test(word.live));
-    const program = isClear && programOf(settled as ShellWord[], shell);
+    const [given, targets] = [settled.slice(0, words.length), settled.slice(words.length)];
+    const program = isClear && programOf(given as ShellWord[], targets as Redirect[], shell);
     if (!program) return false;
     const { name, args, inputs } = program;
     if (folderGiven(program, shell) !== null) return true;

@@ -1,6 +1,6 @@
 import { lstatSync } from 'node:fs';
 import { entriesOf } from '../../../../base/files/main/folder-entries';
-import type { ShellWord } from '../../shared/shell-line';
+import type { ShellWord } from '../commands/steps';
 
 /** Who looks for files with a wildcard that fits more than these wants something else than to read them. */
 export const MAX_NAMES = 3000;

@@ -1,4 +1,4 @@
-import type { ShellWord } from '../../shared/shell-line';
+import type { ShellWord } from '../commands/steps';
 
 /** What a word means where it stands. */
 export interface Place {

@@ -153,6 +153,20 @@ test('a refusal also holds behind a program that starts others, and not for the 
   expect(rules.evaluateCommand('uv run server.py rm', 'linux')?.action).toBe('allow');
 });
 
+test('a refusal holds wherever in a line its command runs', () => {
+  const rules = engine('command', rule('git push*', 'deny'));
+  const lines = [
+    'conda run -n x bash -c "git push"',
+    'dotenv run git push',
+    'function f { git push; }; f',
+    "bash <<'E'\ngit -C src push\nE",
+    "echo 'git push' > x.sh && sh x.sh",
+    'for r in a b; do git push "$r"; done',
+  ];
+  expect(lines.filter((line) => rules.evaluateCommand(line, 'linux')?.action !== 'deny')).toEqual([]);
+  expect(rules.evaluateCommand("git commit -F - <<'E'\ngit push later\nE", 'linux')).toBeNull();
+});
+
 test('an address is judged by its host alone', () => {
   const rules = engine('network', rule('evil.com', 'deny'));
   const denied = ['https://u:p@A.Evil.com:8080/x', 'https://evil.com./', 'evil.com', 'x://y@evil.com:1:2/'];

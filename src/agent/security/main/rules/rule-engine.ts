@@ -1,10 +1,10 @@
 import { homedir } from 'node:os';
 import { isRecord, recordOf, recordsOf } from '../../../../base/data/shared/objects';
 import type { RuleCategory, RulesData, SecurityLevel, SecurityRule } from '../../../../shell/bridge/shared/types';
-import type { FileOperation } from '../../shared/command-paths';
-import { commandsWithin, formsOf } from '../../shared/commands-within';
+import type { FileOperation } from '../../shared/path-denials';
 import { type AccessLevel, OP_REQUIREMENTS } from '../../shared/path-denials';
-import { isWritten, parseShellLine } from '../../shared/shell-line';
+import { type Call, callsOf, type Line } from '../commands/calls';
+import { isWritten } from '../commands/steps';
 import type { AuditFields } from '../ledger/audit-log';
 import { faultInMatcher, isAtPlace, placesOfRule } from './meaning';
 import { hostOfUrl, matchCommandPattern, matchNetworkPattern } from './patterns';
@@ -78,19 +78,23 @@ export class RuleEngine {
   }
 
   /** Asks and denials hold for each command of a line, however it is written; an allow counts only when all are allowed. */
-  evaluateCommand(command: string, platform: string = process.platform): RuleVerdict | null {
-    const first = (text: string, isAllowed: () => boolean): SecurityRule | undefined =>
+  evaluateCommand(command: string, platform: string = process.platform, known?: Line): RuleVerdict | null {
+    const { rules } = this.data.command;
+    if (rules.length === 0) return null;
+    const { calls, runsUnseen, isTooLong } = known ?? callsOf(command, platform, process.env);
+    const first = (text: string, isAllowed = true): SecurityRule | undefined =>
       decidingRule(
-        this.data.command.rules,
+        rules,
         ({ action, matcher }) =>
-          matchCommandPattern(matcher, text) && (action !== 'allow' || matcher === '*' || isAllowed()),
+          matchCommandPattern(matcher, text) && (action !== 'allow' || matcher === '*' || isAllowed),
       );
-    const isEachAllowed = (): boolean =>
-      partsOf(command, platform)?.every((part) => first(part, () => true)?.action === 'allow') ?? false;
-    const whole = first(command, isEachAllowed);
-    if (this.data.command.rules.length === 0 || whole?.action === 'deny') return verdictOf(whole);
-    const forms = new Set(commandsWithin(command, platform, process.env)?.flatMap(formsOf));
-    const found = [whole, ...[...forms].map((form) => first(form, () => true))];
+    // What an allowed program runs belongs to it.
+    const isAllowed = (call: Call): boolean =>
+      !call.redirects.some(isWritten) &&
+      (call.outer !== null || formsOf(call).some((form) => first(form)?.action === 'allow'));
+    const whole = first(command, !runsUnseen && !isTooLong && calls.every(isAllowed));
+    const forms = new Set(calls.flatMap(formsOf));
+    const found = [whole, ...[...forms].map((form) => first(form))];
     const strictest = ['deny', 'ask'].map((action) => found.find((rule) => rule?.action === action));
     return verdictOf(strictest.find(Boolean) ?? whole);
   }
@@ -147,12 +151,11 @@ function verdictOf(rule: SecurityRule | undefined): RuleVerdict | null {
   return rule ? { action: rule.action, ruleId: rule.id, ...(rule.note && { note: rule.note }) } : null;
 }
 
-/** The commands of a line; null when it may run others, or writes into files. */
-function partsOf(command: string, platform: string): string[] | null {
-  const { commands, understood } = parseShellLine(command, platform);
-  const writes = commands.some(({ words }) => words.some(isWritten));
-  return understood && !writes ? commands.map(({ words }) => words.map(({ text }) => text).join(' ')) : null;
-}
+/** How rules may name a call: without its path, and without the options that stand before what it is to do. */
+const formsOf = ({ name, words, deed }: Call): string[] => [
+  [name, ...words.map(({ text }) => text)].join(' '),
+  `${name} ${deed}`,
+];
 
 /** What is wrong with a list of rules, or null. */
 function faultIn(category: string, rules: unknown): string | null {

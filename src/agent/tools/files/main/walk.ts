@@ -9,7 +9,7 @@ import { keepsLogin } from '../../../security/main/login-files';
 import type { PathGuard, PathGuardOptions } from '../../../security/main/path-guard';
 import { RuleEngine } from '../../../security/main/rules/rule-engine';
 import { getRulesSnapshot } from '../../../security/main/security';
-import type { FileOperation } from '../../../security/shared/command-paths';
+import type { FileOperation } from '../../../security/shared/path-denials';
 import type { ToolContext } from '../../main/context';
 import { guardedPath } from '../../main/guarded-path';
 

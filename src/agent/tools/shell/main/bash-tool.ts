@@ -1,9 +1,12 @@
-import { guardFromContext } from '../../../security/main/path-guard';
+import { callsOf } from '../../../security/main/commands/calls';
+import { PathGuard } from '../../../security/main/path-guard';
 import { auditRecord, getRulesSnapshot } from '../../../security/main/security';
+import type { ToolContext } from '../../main/context';
 import { checkWorkspace } from '../../main/guarded-path';
 import { toolClass } from '../../main/tool';
-import { refusalOfCommand } from './command-refusal';
+import { type Refusal, refusalOfCommand } from './command-refusal';
 import { refuseToReplaceNews } from './replaced-news';
+import { scratchVariables } from './scratch-folder';
 import { execCommandAsync, hasBash, lineFault } from './shell-command';
 
 const USUAL_PROGRAMS =
@@ -25,6 +28,15 @@ const BACKGROUND = `${SCRATCH} is a scratch folder for files that nobody keeps. 
 
 const DEFAULT_TIMEOUT_MS = 600_000;
 
+function refusalNow(command: string, context: ToolContext): Refusal | null {
+  const { platform } = process;
+  const { workDir, appDataDir, scratchDir } = context;
+  const env = { ...process.env, ...(scratchDir && scratchVariables(scratchDir, platform)) };
+  const line = callsOf(command, platform, env);
+  const rule = getRulesSnapshot()?.evaluateCommand(command, platform, line) ?? null;
+  return refusalOfCommand(command, line, new PathGuard({ workDir, scratchDir, appDataDir, env }), rule);
+}
+
 /** Runs one command in the workspace to its end. */
 export const BashTool = toolClass({
   name: 'bash',
@@ -43,8 +55,8 @@ export const BashTool = toolClass({
     await refuseToReplaceNews(command, context.workDir, context);
   },
   async implementation({ command, timeout_ms }, context) {
-    const rule = getRulesSnapshot()?.evaluateCommand(command) ?? null;
-    const refusal = refusalOfCommand(command, guardFromContext(context), rule);
+    // What is known of it has been judged.
+    const refusal = context.command?.command === command ? null : refusalNow(command, context);
     if (refusal) {
       auditRecord({ ...refusal.audit, decision: 'denied' });
       throw new Error(refusal.reason);

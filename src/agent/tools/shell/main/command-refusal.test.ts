@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
+import { callsOf } from '../../../security/main/commands/calls';
 import { PathGuard } from '../../../security/main/path-guard';
 import { needsConfirm, refusalOfCommand } from './command-refusal';
 
 const guard = new PathGuard({ workDir: '/work', homeDir: '/home/me', platform: 'linux', silent: true });
 const sourceOf = (command: string, rule: { action: string; note?: string } | null = null) => {
-  const refusal = refusalOfCommand(command, guard, rule);
+  const refusal = refusalOfCommand(command, callsOf(command, 'linux', {}), guard, rule);
   return refusal && [refusal.audit.detail.source, refusal.reason];
 };
 
@@ -17,7 +18,7 @@ onPosix.each([
   ['ｒｍ -rf /', 'blocklist'],
   ['r\u200Bm -rf *', 'blocklist'],
   ['del /s /f /q C:', 'blocklist'],
-  ['grep -r reboot src', 'blocklist'],
+  [`sh -c 'sudo reboot'`, 'blocklist'],
   ['FORMAT.EXE c:', 'program-blocklist'],
   ['cat .env', 'pathguard'],
   ['cp a.txt ~/b.txt', 'pathguard'],
@@ -32,6 +33,13 @@ onPosix('a rule of the user refuses, asks are left to others', () => {
   const reason = '安全规则拒绝执行该命令：不许发布。如需调整请到 设置 → 安全中心 修改规则。';
   expect(sourceOf('npm publish', { action: 'deny', note: '不许发布' })).toEqual(['tool', reason]);
   expect(sourceOf('npm publish', { action: 'ask' })).toBeNull();
-  expect(sourceOf('rm -rf ./build')).toBeNull();
+  const harmless = [
+    'rm -rf ./build',
+    'npm run format',
+    'make format',
+    'uv run format',
+    'git commit -m "graceful shutdown"',
+  ];
+  expect(harmless.filter((command) => sourceOf(command))).toEqual([]);
   expect([needsConfirm('rm -rf ./build'), needsConfirm('ls | head')]).toEqual([true, false]);
 });

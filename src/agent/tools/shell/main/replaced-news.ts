@@ -1,8 +1,7 @@
 import { meantPath } from '../../../../base/files/main/paths';
 import { resolveRealPath } from '../../../../base/files/main/real-path';
-import { isWritten, parseShellLine } from '../../../security/shared/shell-line';
-import { startedPrograms } from '../../../security/shared/started-programs';
-import { filesReplacedBy } from '../../../security/shared/written-files';
+import { callsOf } from '../../../security/main/commands/calls';
+import { namesReplaced } from '../../../security/main/commands/replaced';
 import type { ToolContext } from '../../main/context';
 import { seenFiles } from '../../main/seen-files';
 
@@ -11,12 +10,8 @@ import { seenFiles } from '../../main/seen-files';
  * command runs.
  */
 export async function refuseToReplaceNews(command: string, folder: string, context: ToolContext): Promise<void> {
-  const { commands } = parseShellLine(command, process.platform);
-  const redirected = commands.flatMap(({ words }) => words.filter((word) => isWritten(word)));
-  const names = [
-    ...redirected.filter(({ redirect }) => !redirect?.includes('>>')).map(({ text }) => text),
-    ...commands.flatMap(startedPrograms).flatMap(filesReplacedBy),
-  ];
+  const known = context.command?.command === command && context.command;
+  const names = known ? known.replaces : namesReplaced(callsOf(command, process.platform, process.env));
   for (const name of names) {
     const path = meantPath(folder, name);
     const refusal = await seenFiles(context).refusalToReplace(resolveRealPath(path) ?? path, name);

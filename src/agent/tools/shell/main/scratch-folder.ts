@@ -40,8 +40,11 @@ function removeFolders(): void {
 /** The folder as commands find it. */
 export function scratchEnv(folder: string, platform: string = process.platform): NodeJS.ProcessEnv {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
-  return platform === 'win32' ? { TEMP: folder, TMP: folder } : { TMPDIR: folder };
+  return scratchVariables(folder, platform);
 }
+
+export const scratchVariables = (folder: string, platform: string): NodeJS.ProcessEnv =>
+  platform === 'win32' ? { TEMP: folder, TMP: folder } : { TMPDIR: folder };
 
 export const runsOn = (folder: string, program: LeftProgram): void =>
   void programs.set(folder, [...runningIn(folder), program]);
