@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { attempt } from '../../../base/data/shared/attempt';
+import { timeName } from '../../../base/data/shared/day-names';
 import type { Dispose } from '../../../base/data/shared/disposers';
 import { inWords } from '../../../base/data/shared/in-words';
 import { errorMessage, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
@@ -58,6 +59,8 @@ const MAX_COMMAND = 80; // characters in a report
 /** Keeping files takes no longer without a word. */
 const QUIET_MS = 1000;
 const KEEPING = '要改动的内容比较多，先留一份原样的副本，好随时能退回来，稍等一下……';
+
+const COPIES_GONE = '和更早的任务不能再退回文件了：改动前的副本太占地方，最早的已经清掉。';
 
 /** One run of the agent: model turns and tool calls until there is an answer, a limit is reached or somebody stops it. */
 export class AgentRuntime implements Runtime {
@@ -327,6 +330,7 @@ export class AgentRuntime implements Runtime {
     if (!startMessageId) return;
     try {
       await fileHistoryOf(this.context).begin(workDir, startMessageId, sessionId);
+      this.tellForgotten();
     } catch (error) {
       console.error('[Agent] 记录文件快照失败:', error);
     }
@@ -374,8 +378,16 @@ export class AgentRuntime implements Runtime {
     const { taskId } = this;
     if (!taskId) return async () => {};
     const history = fileHistoryOf(this.context);
+    // Its file may have been busy when the task began.
+    if (history.pathsSince(taskId) === null) await this.beginHistory();
     await this.noticed(history.keep(taskId, targets, signal));
+    this.tellForgotten();
     return () => this.tried(history.written(taskId, targets));
+  }
+
+  private tellForgotten(): void {
+    const time = fileHistoryOf(this.context).hearForgotten();
+    if (time > 0) this.events.send({ type: 'notice', message: `${timeName(time)}${COPIES_GONE}` });
   }
 
   /** The user hears of copies that take long. */

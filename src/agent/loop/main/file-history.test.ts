@@ -309,6 +309,31 @@ test('snapshots are kept for thirty days, and no content longer', async () => {
   expect(contents()).toBe(1);
 });
 
+test('where copies take too much room, those of the oldest tasks go, never those of the latest', async () => {
+  const { root, clock, at, write, read, target, farewell } = setUp();
+  const history = new FileHistory(
+    join(root, '.agent-snapshots'),
+    () => new Date(clock.now++),
+    () => true,
+    async () => 2500,
+  );
+  const startedAt: number[] = [];
+  for (const [index, task] of ['1', '2', '3', '4', '5'].entries()) {
+    write(`w/${task}`, task.repeat(1000));
+    startedAt.push(clock.now);
+    await history.begin(at('w'), task, task);
+    await history.keep(task, [target(`w/${task}`), target('w/1')]);
+    write(`w/${task}`, 'new');
+    expect(history.hearForgotten() > 0).toBe(index >= 3);
+  }
+  expect(['1', '2', '3', '4', '5'].map((task) => history.pathsSince(task) !== null)).toEqual([
+    ...[false, false],
+    ...[true, true, true],
+  ]);
+  await rewind(history, '3', farewell);
+  expect(read('w/3')).toBe('3'.repeat(1000));
+});
+
 test('a damaged history is set aside; one that cannot be read is never replaced', async () => {
   const { root, open, at, write } = setUp();
   write('.agent-snapshots/history.json', '{"version":1,');

@@ -13,6 +13,7 @@ import { copyChanged, type Entry, entriesAt } from './file-history-copies';
 import { type AgentFileHistory, HistoryFile, readWorkspace, type TaskSnapshot } from './file-history-file';
 import { follow, followMoves, type Moved, movedOf, movedTo, takeAlong } from './file-history-moves';
 import { type Farewell, type KeptFile, type KeptFiles, Restoring } from './file-history-restoring';
+import { isDiskFull, roomFor, tooMuch } from './file-history-room';
 import type { WorkspaceChanges } from './workspace-changes';
 
 const KEPT_MS = 30 * DAY_MS;
@@ -28,6 +29,7 @@ export class FileHistory {
   private readonly file: HistoryFile;
   private readonly contents: string;
   private history: AgentFileHistory | null = null;
+  private forgotten = 0;
 
   /** `folder`: `.agent-snapshots` of the user-data folder. */
   constructor(
@@ -35,6 +37,8 @@ export class FileHistory {
     private readonly now: () => Date = () => new Date(),
     /** Whether what is old by the date may go. */
     private readonly isDateSure: () => boolean = () => true,
+    /** How much the copies may take, in bytes. */
+    private readonly room = roomFor,
   ) {
     this.contents = join(folder, 'files');
     this.file = new HistoryFile(join(folder, 'history.json'));
@@ -61,6 +65,28 @@ export class FileHistory {
       workspace.snapshots.push({ messageId, sessionId, startedAt: now.getTime(), trackedFileBackups: {} });
     }
     await this.file.write(this.data);
+    if (!existsSync(this.contents)) return;
+    const room = await this.room(this.contents);
+    await this.makeRoom(() => room);
+  }
+
+  /** When the latest of the tasks began that can't be taken back any more, in ms; 0 for none, or when that was asked before. */
+  hearForgotten(): number {
+    const { forgotten } = this;
+    this.forgotten = 0;
+    return forgotten;
+  }
+
+  /** The oldest copies go first. false: there are none to spare. */
+  private async makeRoom(roomOf: (total: number) => number): Promise<boolean> {
+    const { tasks, copies } = await tooMuch(this.data, this.contents, roomOf);
+    if (tasks.size === 0) return false;
+    for (const workspace of Object.values(this.data.workspaces))
+      workspace.snapshots = workspace.snapshots.filter((task) => !tasks.has(task));
+    for (const name of copies) removeFileSync(join(this.contents, name));
+    this.forgotten = Math.max(this.forgotten, ...[...tasks].map(({ startedAt }) => startedAt));
+    await this.file.write(this.data);
+    return true;
   }
 
   /**
@@ -68,6 +94,15 @@ export class FileHistory {
    * history follows it until somebody changes it.
    */
   async keep(messageId: string, targets: readonly TargetPath[], signal?: AbortSignal): Promise<void> {
+    try {
+      await this.keepAll(messageId, targets, signal);
+    } catch (error) {
+      if (!isDiskFull(error) || !(await this.makeRoom((total) => total / 2))) throw error;
+      await this.keep(messageId, targets, signal);
+    }
+  }
+
+  private async keepAll(messageId: string, targets: readonly TargetPath[], signal?: AbortSignal): Promise<void> {
     const task = this.find(messageId);
     if (!task) throw new Error(`No snapshot of ${messageId}`);
     const files = task.trackedFileBackups;

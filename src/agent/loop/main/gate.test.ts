@@ -46,20 +46,42 @@ test('a call that was given up and ends later leaves the next one its files and 
     secrets,
     judge: { verdict: () => ({ action: 'run', category: 'write' }), findOut },
     settings: () => ({}),
-    keep: async () => {},
+    keep: async () => async () => {},
     holder: 'run',
     signal: context.abortSignal,
   } as never);
-  const admit = async (name: string, args: object) => (await gate.admit(name, args as never)) as { release(): void };
+  const admit = async (name: string, args: object) => (await gate.admit(name, args as never)) as { release(): unknown };
   const givenUp = await admit('claude_code', { prompt: 'x' });
   const next = await admit('file_write', { path: 'a.txt', content: '' });
   givenUp.release();
   expect(context.targets).toEqual([{ path: join(workDir, 'a.txt'), operation: 'write' }]);
-  next.release();
+  await next.release();
   expect(context.targets).toBeUndefined();
 
   await admit('bash', { command: 'ls' });
   expect(context.reading).toEqual({ line: 'ls' });
   await admit('bash', { command: 'make' });
   expect(context.reading).toBeUndefined();
+});
+
+test.each([
+  ['yes', { args: { path: '.' } }],
+  ['no', { instead: { data: { denied: true } } }],
+])('on a full disk the user decides whether a call runs without a way back: %s', async (kind, admission) => {
+  const { workDir } = agentContext();
+  const shown: CardContent[] = [];
+  const context = toolContext({ workDir, toolRegistry: new ToolRegistry() });
+  const gate = new Gate({
+    toolContext: context,
+    secrets,
+    judge: { verdict: () => ({ action: 'run', category: 'delete' }), findOut },
+    cards: { ask: async (content: CardContent) => shown.push(content) && { kind } },
+    settings: () => ({}),
+    audit() {},
+    keep: () => Promise.reject(new Error('ENOSPC: no space left on device, write')),
+    holder: kind,
+    signal: context.abortSignal,
+  } as never);
+  expect(await gate.admit('file_delete', { path: '.' })).toMatchObject(admission);
+  expect(shown).toMatchObject([{ reason: expect.stringContaining('磁盘满了') }]);
 });

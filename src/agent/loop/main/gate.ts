@@ -15,6 +15,7 @@ import { isDryRun } from '../../tools/shared/deed';
 import { getToolMeta } from '../../tools/shared/tool-meta';
 import { askedCall } from './asked-call';
 import type { Cards } from './cards';
+import { isDiskFull } from './file-history-room';
 import type { Judge, JudgeSettings } from './judge';
 import { NOTHING_FOUND, type Verdict } from './operation';
 import type { Secrets } from './secrets';
@@ -23,6 +24,7 @@ import type { Admission, PlaceInReply } from './tool-calls';
 const REFUSED_BY_USER = '用户没有同意，这一步没有做。换一条路，或者在最后说明没有做。';
 const NOBODY_THERE = '现在没有人能确认，这一步没有执行。换一种不需要确认的做法，或者在最后说明没有做。';
 const SECRET_ALONE = '这一步会把没给你看的内容发出去，要用户当面同意才行。';
+const NO_ROOM = '磁盘满了，留不下改动前的副本：这一步做了就不能再退回来';
 const MAX_SHOWN_SECRET = 200;
 
 /** A verdict, and what it was reached with. */
@@ -147,9 +149,10 @@ export class Gate {
       if (startsProgram(name) && !reading && keepNamed && watch)
         ends.push(await keepNamed(name, args, signal), await watch(name, args));
     } catch (error) {
-      free();
+      const instead = signal.aborted ? null : await this.withoutCopy(deed, args, verdict, error);
+      if (signal.aborted || instead) free();
       signal.throwIfAborted();
-      return { instead: { success: false, error: `没能先留下原样的副本，这一步没有执行：${errorMessage(error)}` } };
+      if (instead) return { instead };
     }
     if (changed.length > 0) {
       toolContext.forceWrite = verdict.category === 'critical_write';
@@ -157,6 +160,14 @@ export class Gate {
     }
     toolContext.reading = reading;
     return { args, release };
+  }
+
+  /** null: the disk has no room for a copy, and the user wants the call all the same. */
+  private async withoutCopy(name: string, args: JsonRecord, verdict: Verdict, error: unknown) {
+    const failure = { success: false, error: `没能先留下原样的副本，这一步没有执行：${errorMessage(error)}` };
+    if (!isDiskFull(error)) return failure;
+    const judged = { verdict: { ...verdict, action: 'ask', reason: NO_ROOM } as const, isGranted: () => false };
+    return this.refuseOrAsk(name, args, judged, this.options.signal).catch(() => failure);
   }
 
   /**

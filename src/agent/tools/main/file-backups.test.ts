@@ -7,6 +7,7 @@ import {
   readFileSync,
   realpathSync,
   renameSync,
+  rmdirSync,
   rmSync,
   statSync,
   symlinkSync,
@@ -104,6 +105,17 @@ test('a file that is too large for a copy goes to the trash before it is replace
   const trash = async (path: string): Promise<void> => renameSync(path, join(root, 'trashed'));
   expect(await restoreBackup(userData, item!, { trash })).toMatchObject({ ok: true });
   expect([notes, join(root, 'trashed')].map((path) => readFileSync(path, 'utf8'))).toEqual(['old', chapter]);
+});
+
+test('a list that can’t be read just now is not replaced', () => {
+  const manifest = join(userData, 'backups/2026-03-05/session_1/_manifest.json');
+  write('old');
+  renameSync(manifest, `${manifest}.away`);
+  mkdirSync(manifest);
+  expect(() => write('new')).toThrow('暂时读不出来');
+  rmdirSync(manifest);
+  renameSync(`${manifest}.away`, manifest);
+  expect(listBackups(userData)).toMatchObject([{ originalPath: notes }]);
 });
 
 test('a damaged list of a folder leaves its copies, without a way back', async () => {

@@ -59,8 +59,10 @@ const taskFolder = (taskId: unknown): string | null =>
 
 const sha1 = (content: string | Uint8Array): string => createHash('sha1').update(content).digest('hex');
 
+/** Throws while the list can't be read: an empty one must not take its place. */
 function readManifest(folder: string): BackupEntry[] {
   const content = readJsonFile(join(folder, MANIFEST));
+  if (content.state === 'unreadable') throw new Error(`备份清单暂时读不出来：${content.reason}`);
   return content.state === 'there' ? recordsOf<BackupEntry>(recordOf(content.value).entries) : [];
 }
 

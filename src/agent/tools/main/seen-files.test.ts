@@ -124,7 +124,7 @@ test('two tasks of a conversation are two, also when one follows the other', asy
 test('a task that goes on knows nothing that others in its conversation have seen meanwhile', async () => {
   const { context } = workspace({ 'sum.md': 'old\n' });
   const task = (id: string, resumedSince?: number) => {
-    const own: ToolContext = { ...context, _seenFiles: filesSeenBy(id, 'resumed', resumedSince) };
+    const own = { ...context, toolRegistry: registry, _seenFiles: filesSeenBy(id, 'resumed', resumedSince) };
     return (name: string, args: object) => registry.execute(name, { ...args }, own);
   };
   await task('one')('file_read', { file_path: 'sum.md' });

@@ -43,6 +43,7 @@ export class SeenFiles {
   private readonly changedByOthers = new Set<string>();
   /** Long files that the model hasn't been shown whole, with the parts that it has. */
   private readonly partlyRead = new Map<string, Set<number>>();
+
   /**
    * `conversation`: what its runs have seen. One that works at the same time is somebody else. `since`: when the run began,
    * in ms. `files`: what its model knows of.

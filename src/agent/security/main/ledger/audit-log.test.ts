@@ -226,11 +226,13 @@ test('a file that cannot be read just now is no tampering, and nothing is writte
   const log = new AuditLog({ dir, now: () => now });
   await expect(log.init()).rejects.toThrow('EISDIR');
   const before = files();
-  await expect(log.verify({ quarantine: true })).rejects.toThrow('未初始化');
-  await expect(log.clear()).rejects.toThrow('未初始化');
+  await expect(log.verify({ quarantine: true })).rejects.toThrow('EISDIR');
+  await expect(log.clear()).rejects.toThrow('EISDIR');
   expect(files()).toEqual(before);
   rmSync(segment, { recursive: true });
   renameSync(`${segment}.away`, segment);
+  // It goes on by itself as soon as everything can be read again.
+  expect(await log.record(event('later'))).not.toBeNull();
   expect((await open()).start.tampered).toBeNull();
 });
 

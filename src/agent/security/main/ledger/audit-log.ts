@@ -69,6 +69,7 @@ export class AuditLog {
   /** Ids that entries of this run and of the open segment have. */
   private readonly seenIds = new Set<string>();
   private initialised = false;
+  private isWanted = false;
   private readonly options: Required<AuditLogOptions>;
 
   constructor(options: AuditLogOptions) {
@@ -97,35 +98,40 @@ export class AuditLog {
 
   /** For what writes: a ledger whose files couldn't be read would take them all for left-overs. */
   private whenReady<T>(work: () => T | Promise<T>): Promise<T> {
-    return this.enqueue(() => {
-      if (!this.initialised) throw new Error('[AuditLog] 未初始化（先调用 init()）');
+    return this.enqueue(async () => {
+      if (!this.isWanted) throw new Error('[AuditLog] 未初始化（先调用 init()）');
+      // What couldn't be read at the start may be free by now.
+      await this.begin();
       return work();
     });
   }
 
   /** Makes the ledger ready for entries; those handed in meanwhile wait. */
   init(): Promise<{ recovered: boolean; tampered: Finding | null }> {
-    return this.enqueue(async () => {
-      if (this.initialised) return { recovered: false, tampered: null };
-      const { files } = this;
-      const fault = files.load();
-      let tampered: Finding | null = null;
-      if (fault) {
-        const stateSequence = files.head.sequence;
-        const isLong = listSegments(files.folder).length > 1;
-        files.rebuild(
-          isLong ? ((await this.run('audit-rebuild', files.folder)) as RebuildPlan) : planRebuild(files.folder),
-        );
-        if (fault !== 'missing') tampered = { reason: 'state-mismatch', subReason: fault, sequence: stateSequence };
-      }
-      const open = files.current ? readEntries(files.folder, files.current) : [];
-      for (const entry of open) if (entry) this.seenIds.add(entry.id);
-      this.initialised = true;
-      const { brokenAt } = await this.check({ quick: true, quarantine: true });
-      tampered ??= brokenAt;
-      if (tampered) await this.recordTampering(tampered);
-      return { recovered: fault !== null, tampered };
-    });
+    this.isWanted = true;
+    return this.enqueue(() => this.begin());
+  }
+
+  private async begin(): Promise<{ recovered: boolean; tampered: Finding | null }> {
+    if (this.initialised) return { recovered: false, tampered: null };
+    const { files } = this;
+    const fault = files.load();
+    let tampered: Finding | null = null;
+    if (fault) {
+      const stateSequence = files.head.sequence;
+      const isLong = listSegments(files.folder).length > 1;
+      files.rebuild(
+        isLong ? ((await this.run('audit-rebuild', files.folder)) as RebuildPlan) : planRebuild(files.folder),
+      );
+      if (fault !== 'missing') tampered = { reason: 'state-mismatch', subReason: fault, sequence: stateSequence };
+    }
+    const open = files.current ? readEntries(files.folder, files.current) : [];
+    for (const entry of open) if (entry) this.seenIds.add(entry.id);
+    this.initialised = true;
+    const { brokenAt } = await this.check({ quick: true, quarantine: true });
+    tampered ??= brokenAt;
+    if (tampered) await this.recordTampering(tampered);
+    return { recovered: fault !== null, tampered };
   }
 
   /** The stored entry. */

@@ -93,7 +93,7 @@ const keptOf = (ids: string[]): Promise<{ kept: string[]; lost: string; others: 
 function lossOf(gone: number | undefined, kept: number, lost: string): string {
   if (gone === undefined) return '更早的任务当时也在改文件，改动混在一起分不开，文件会保持现在的样子。只回退对话吗？';
   if (gone === 0) return lost && `${lost}。其余的可以恢复，仍然回退吗？`;
-  const why = '改动前的副本只保留 30 天，已经没有了';
+  const why = '改动前的副本已经清掉了，它们最多留 30 天，太占地方时会早一些';
   if (kept === 0) return `这之后改过的文件恢复不了：${why}。只回退对话，文件保持现在的样子？`;
   return `这之后有 ${gone} 个任务改过的文件恢复不了：${why}。能恢复的只有另外 ${kept} 个任务改过的。仍然回退吗？`;
 }
