@@ -115,3 +115,25 @@ test('who types on while a record is being stored writes the next one', async ()
   expect(await Promise.all(saves)).toEqual([true, true, true]);
   expect([stored, text.value]).toEqual([['8', '9', '12'], '']);
 });
+
+test('in a form that goes on with its record, a save right behind another is stored, too', async () => {
+  document.body.append(el('div', { id: 'name' }, el('input', { id: 'name-text' })));
+  const text = byId('name-text', HTMLInputElement)!;
+  const name = new RecordForm<{ text: string }, { text: string }>({
+    id: 'name',
+    keys: ['userName'],
+    stays: true,
+    find: () => ({ text: Store.load('userName', '') }),
+    show: (record) => ({ text: record?.text ?? '' }),
+    ...plainFields(['text'], () => text),
+  });
+  name.begin('own');
+  const saves = [];
+  for (const typed of ['小满', '']) {
+    text.value = typed;
+    saves.push(name.save(({ values }) => void Store.save('userName', values.text), ''));
+    await Promise.resolve();
+  }
+  expect(await Promise.all(saves)).toEqual([true, true]);
+  expect([Store.load('userName'), text.value]).toEqual(['', '']);
+});

@@ -80,6 +80,7 @@ export class RecordForm<R extends object, V extends object> {
   private at: Filling<R, V> | undefined;
   /** What is being stored. In the page only until its fields are free for the next record. */
   private saving: Filling<R, V> | undefined;
+  private stored = Promise.resolve(true);
   private readonly autosave = new Autosave(() => this.keepDraft());
   private readonly restored = el('p', { class: 'hint', role: 'status' }, '上次没存下的内容还在。');
 
@@ -127,7 +128,9 @@ export class RecordForm<R extends object, V extends object> {
   async save(store: (edit: Edit<R, V>) => unknown, done: string | (() => string)): Promise<boolean | null> {
     const { at, root } = this;
     const doneText = (): string => (typeof done === 'string' ? done : done());
-    if (!at || this.saving || this.dialog.isLeaving || holdsUnread(root)) return false;
+    if (!at || this.saving === at || this.dialog.isLeaving || holdsUnread(root)) return false;
+    // The form holds something new already: that follows once the disk has taken the last.
+    if (this.saving) return (await this.stored) && this.at === at && this.save(store, done);
     const edit = this.edit(at);
     if (at.id && Object.keys(edit.changes).length === 0) {
       this.leave();
@@ -137,10 +140,10 @@ export class RecordForm<R extends object, V extends object> {
     }
     if (edit.isJoined && !this.hasRoomFor(at, edit)) return false;
     this.saving = at;
-    const isStored = await this.write(at, edit, store).finally(() => {
+    this.stored = this.write(at, edit, store).finally(() => {
       if (this.saving === at) this.saving = undefined;
     });
-    if (!isStored) {
+    if (!(await this.stored)) {
       this.autosave.soon();
       return false;
     }
