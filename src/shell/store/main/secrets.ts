@@ -2,7 +2,7 @@ import { errorMessage } from '../../../base/data/shared/objects';
 import type { StringCipher } from '../../host/main/host';
 import type { Log } from '../../log/main/log';
 import { holdsCredentials } from '../shared/credentials';
-import { isJsonForm, isSealed, mapSecretParts, SECRET_PREFIX } from '../shared/secret-parts';
+import { isSealed, mapSecretParts, SECRET_PREFIX } from '../shared/secret-parts';
 import { isAvailable, KeyFileError } from './storage-cipher';
 import type { StoreCodec } from './store-files';
 
@@ -56,8 +56,8 @@ export class Secrets implements StoreCodec {
   }
 
   encode(key: string, value: unknown): unknown {
-    return mapSecretParts(key, value, (part, form) => {
-      if (!isJsonForm(form)) return typeof part === 'string' ? this.encrypt(part) : part;
+    return mapSecretParts(key, value, (part, isJson) => {
+      if (!isJson) return typeof part === 'string' ? this.encrypt(part) : part;
       if (isSealed(part)) return part;
       const sealed = this.encrypt(JSON.stringify(part));
       return isSealed(sealed) ? sealed : part;
@@ -67,10 +67,10 @@ export class Secrets implements StoreCodec {
   decode(key: string, value: unknown, onSealed: () => void = () => {}): unknown {
     let sealed = 0;
     let reason: string | undefined;
-    const decoded = mapSecretParts(key, value, (part, form) => {
+    const decoded = mapSecretParts(key, value, (part, isJson) => {
       if (!isSealed(part)) return part;
       const { text, error } = this.open(part);
-      const content = text !== undefined && isJsonForm(form) ? parsed(text) : text;
+      const content = text !== undefined && isJson ? parsed(text) : text;
       if (content !== undefined) return content;
       sealed++;
       reason ??= error;

@@ -1,6 +1,6 @@
 import { isRecord, type JsonRecord, recordsOf } from '../../../base/data/shared/objects';
 import { keyInfo } from './keys';
-import { mapSecretParts } from './secret-parts';
+import { mapSecretParts, secretFields } from './secret-parts';
 
 /** Whether a key holds API keys or logins, which read as "" where they are missing. */
 export const holdsCredentials = (key: string): boolean => key === 'proxyConfig' || !!keyInfo(key).blankedInExports;
@@ -47,7 +47,7 @@ const serviceOf = ({ baseUrl, provider }: JsonRecord): unknown => baseUrl ?? pro
  */
 export function withKeysOf(key: string, value: unknown, other: unknown, isWanted = (part: unknown) => !!part): unknown {
   if (value === '') return isWanted(other) ? other : value;
-  const names = (keyInfo(key).secret ?? []).map((form) => form.slice(form.indexOf(':') + 1));
+  const names = secretFields(key);
   const fill = (record: JsonRecord, from: unknown): JsonRecord => {
     if (!isRecord(from) || serviceOf(record) !== serviceOf(from)) return record;
     const found = names.filter((name) => record[name] === '' && isWanted(from[name]));

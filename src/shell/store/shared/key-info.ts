@@ -1,8 +1,11 @@
 import type { Parts } from './changes';
 import type { Form, FormOf } from './forms';
 
-/** Which part of a value is encrypted at rest. */
-export type SecretForm = 'string' | `field:${string}` | `arrayField:${string}` | 'arrayItem' | `objectField:${string}`;
+/**
+ * What of a value is encrypted at rest: the text that it is, the elements of a list as a whole, or fields of the record or
+ * of the list's records. "json" is a field that isn't a text.
+ */
+type Secret = 'text' | 'items' | { readonly [field: string]: boolean | 'json' };
 
 export interface KeyInfo {
   /** Place among the keys taken over from the page-local storage of earlier editions. New keys never need it. */
@@ -13,7 +16,7 @@ export interface KeyInfo {
   blankedInExports?: true;
   /** Place among the keys synced with the phone, merged record by record or as one value: the next free number. */
   synced?: readonly [place: number, merge: 'records' | 'value'];
-  secret?: readonly SecretForm[];
+  secret?: Secret;
   /** The list stands newest first by these fields: whoever adds or merges records puts it through `inKeyOrder`. */
   newestBy?: readonly string[];
   /** The same, oldest first. */
@@ -40,7 +43,13 @@ declare const valueType: unique symbol;
 export interface TypedKeyInfo<T> extends KeyInfo {
   readonly [valueType]?: T;
 }
-type InfoFor<T> = Omit<KeyInfo, 'form'> & { form?: FormOf<T> };
+type TextField<T> = T extends readonly (infer Element)[]
+  ? TextField<Element>
+  : { [Name in keyof T]-?: string extends T[Name] ? Name : never }[keyof T];
+/** Where some fields are encrypted, each text says whether it is: a new one can't be forgotten. */
+type SecretOf<T> =
+  'text' | 'items' | ({ readonly [Name in TextField<T>]: boolean } & { readonly [field: string]: boolean | 'json' });
+type InfoFor<T> = Omit<KeyInfo, 'form' | 'secret'> & { form?: FormOf<T>; secret?: SecretOf<T> };
 /** Whoever adds a key decides whether backups hold it. */
 type DecidedInfo<T> = InfoFor<T> & { exported: number | false };
 

@@ -98,7 +98,7 @@ export const STORE_KEYS = {
   sfxHintShown: key<true>({ exported: false }),
   formDrafts: key<FormDraft[]>({
     exported: false,
-    secret: ['arrayItem'],
+    secret: 'items',
     form: [{ form: 'text', id: 'text', typed: {}, seen: {} }],
     parts: { by: ['form', 'id'] },
   }), // typed but not saved; never leaves this computer
@@ -110,13 +110,16 @@ export const STORE_KEYS = {
     migrated: 12,
     exported: 14,
     synced: [30, 'value'],
-    secret: ['objectField:bazi'],
+    secret: {
+      ...{ avatar: false, mbti: false, signature: false, occupation: false, avoidTopics: false, birthday: false },
+      ...{ city: false, firstLaunchAt: false, bazi: 'json' },
+    },
     form: { 'bazi?': {} },
     parts: {},
   }),
   otherServices: key<OtherService[]>({
     exported: false,
-    secret: ['arrayItem'],
+    secret: 'items',
     form: [{ form: 'text', service: 'text', apiKey: 'text' }],
     parts: { by: ['form', 'service'] },
   }), // those that aren't chosen now, the last one first
@@ -132,7 +135,7 @@ export const STORE_KEYS = {
     migrated: 30,
     exported: 40,
     synced: [12, 'records'],
-    secret: ['arrayItem'],
+    secret: 'items',
     newestBy: ['deletedAt'],
     form: [{ id: 'text', type: 'text', item: {} }],
     late: true,
@@ -144,7 +147,7 @@ export const STORE_KEYS = {
     exported: 1,
     blankedInExports: true,
     synced: [16, 'value'],
-    secret: ['field:apiKey'],
+    secret: { apiKey: true, baseUrl: false, model: false },
     form: {},
   }),
   aiUtilityModel: key<ModelEndpointConfig>({
@@ -152,7 +155,7 @@ export const STORE_KEYS = {
     exported: 2,
     blankedInExports: true,
     synced: [17, 'value'],
-    secret: ['field:apiKey'],
+    secret: { apiKey: true, baseUrl: false, model: false },
     form: {},
   }),
   aiModelPresets: key<ModelPreset[]>({
@@ -160,7 +163,9 @@ export const STORE_KEYS = {
     exported: 72,
     blankedInExports: true,
     synced: [18, 'records'],
-    secret: ['arrayField:apiKey'],
+    secret: {
+      ...{ apiKey: true, id: false, name: false, provider: false, baseUrl: false, model: false, createdAt: false },
+    },
     form: [{ id: 'text' }],
   }), // in order of creation
   visionConfig: key<VisionConfig>({
@@ -168,7 +173,7 @@ export const STORE_KEYS = {
     exported: 75,
     blankedInExports: true,
     synced: [20, 'value'],
-    secret: ['field:apiKey'],
+    secret: { apiKey: true, baseUrl: false, model: false },
     form: {},
   }),
   searchConfig: key<SearchConfig>({
@@ -176,10 +181,10 @@ export const STORE_KEYS = {
     exported: 19,
     blankedInExports: true,
     synced: [19, 'value'],
-    secret: ['field:apiKey'],
+    secret: { apiKey: true },
     form: {},
   }),
-  proxyConfig: key<ProxyConfig>({ migrated: 72, exported: 73, secret: ['field:http', 'field:https'], form: {} }),
+  proxyConfig: key<ProxyConfig>({ migrated: 72, exported: 73, secret: { http: true, https: true }, form: {} }),
   // chat/context
   aiMemories: key<MemoryEntry[]>({
     migrated: 5,
@@ -260,13 +265,13 @@ export const STORE_KEYS = {
     migrated: 15,
     exported: 25,
     synced: [1, 'records'],
-    secret: ['arrayField:content'],
+    secret: { content: true, id: false, date: false },
     newestBy: ['timestamp'],
     form: [{ id: 'text', date: 'text', content: 'text' }],
   }), // newest `timestamp` first
   diaryDrafts: key<DiaryDraft[]>({
     exported: false,
-    secret: ['arrayItem'],
+    secret: 'items',
     form: [{ date: 'text', text: 'text' }],
     parts: { by: ['date', 'diaryId'] },
   }), // typed but not saved; never leaves this computer
@@ -429,7 +434,7 @@ export const STORE_KEYS = {
     migrated: 43,
     exported: 48,
     synced: [8, 'records'],
-    secret: ['arrayItem'],
+    secret: 'items',
     newestBy: ['date'],
     form: [{ date: 'text', 'qaList?': [{}], 'reflectionList?': [{}] }],
   }), // newest `date` first, one per date
@@ -490,7 +495,7 @@ export const STORE_KEYS = {
     exported: 17,
     blankedInExports: true,
     synced: [21, 'value'],
-    secret: ['string'],
+    secret: 'text',
   }),
   weatherCache: key<WeatherCache>({
     migrated: 13,

@@ -1,5 +1,4 @@
 import { isRecord } from '../../../base/data/shared/objects';
-import type { SecretForm } from './key-info';
 import { keyInfo } from './keys';
 
 /** Begins every encrypted text; Base64 of the cipher's bytes follows. */
@@ -8,26 +7,30 @@ export const SECRET_PREFIX = 'lwenc:v1:';
 export const isSealed = (value: unknown): value is string =>
   typeof value === 'string' && value.startsWith(SECRET_PREFIX);
 
-type Change = (part: unknown, form: SecretForm) => unknown;
+/** Parts that aren't texts are encrypted as JSON. */
+type Change = (part: unknown, isJson: boolean) => unknown;
+
+/** The fields of a key's record, or of the records in its list, that are encrypted. */
+export function secretFields(key: string): string[] {
+  const { secret = {} } = keyInfo(key);
+  return typeof secret === 'string' ? [] : Object.keys(secret).filter((name) => secret[name]);
+}
 
 /**
  * Changes the sensitive parts of a key's value in a copy; without a change the value itself comes back.
  * Parts that are missing, and values of another shape than the key should hold, are left alone.
  */
 export function mapSecretParts(key: string, value: unknown, change: Change): unknown {
-  const forms = keyInfo(key).secret ?? [];
-  return forms.reduce((mapped, form) => mapParts(form, mapped, (part) => change(part, form)), value);
-}
-
-/** Forms whose parts are encrypted as JSON; those of the others are texts. */
-export const isJsonForm = (form: SecretForm): boolean => form === 'arrayItem' || form.startsWith('objectField:');
-
-function mapParts(form: SecretForm, value: unknown, change: (part: unknown) => unknown): unknown {
-  if (form === 'string') return change(value);
-  if (form === 'arrayItem') return mapItems(value, change);
-  const name = form.slice(form.indexOf(':') + 1);
-  if (form.startsWith('arrayField:')) return mapItems(value, (item) => mapField(item, name, change));
-  return mapField(value, name, change);
+  const { secret } = keyInfo(key);
+  if (!secret) return value;
+  if (secret === 'text') return change(value, false);
+  if (secret === 'items') return mapItems(value, (item) => change(item, true));
+  const mapRecord = (record: unknown): unknown =>
+    secretFields(key).reduce(
+      (mapped, name) => mapField(mapped, name, (part) => change(part, secret[name] === 'json')),
+      record,
+    );
+  return Array.isArray(value) ? mapItems(value, mapRecord) : mapRecord(value);
 }
 
 function mapItems(list: unknown, change: (part: unknown) => unknown): unknown {
