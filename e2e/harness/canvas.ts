@@ -27,7 +27,6 @@ export async function openCanvas(workModeProjects: wmProject[] = [], options: Ap
   await app.page.waitForSelector('.sub-panel:not([inert]) > #wm-project-list > li');
   app.page.setDefaultTimeout(10_000);
   await app.page.waitForFunction(() => !window.Motion?.isBusy);
-  await app.page.waitForSelector('#splash-screen', { state: 'hidden' });
   return app;
 }
 

@@ -9,8 +9,8 @@ import type { Route } from '../../src/shell/ui/page/pages';
 export interface Driver {
   /** Goes to a page and, if given, to a part of it; settles once it stands there and can be used. */
   go(route: Route, ...part: string[]): Promise<void>;
-  /** Loads the page anew. */
-  reload(): Promise<void>;
+  /** Loads the page anew; with an act, waits until that has made it load. */
+  reload(act?: () => Promise<unknown>): Promise<void>;
   /** Presses keys right behind one another, like "Enter", "a" or "Control+Enter". */
   quickly(...keys: string[]): Promise<void>;
   /** Waits until a notice has said this; it may have gone since. Each notice counts once. */
@@ -58,8 +58,10 @@ export function driverOf({ page, main, userData, notices, stored }: Driven): Dri
   };
   return {
     go: (...address) => go(page, address.join('/')),
-    async reload() {
-      await page.reload();
+    async reload(act = () => page.reload()) {
+      const loaded = page.waitForEvent('load');
+      await act();
+      await loaded;
       await page.waitForFunction(isReady);
     },
     quickly: (...keys) => press(page, keys),

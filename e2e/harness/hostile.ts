@@ -255,5 +255,5 @@ export async function startWatched(options: AppOptions) {
     await app.remove();
     await server.close();
   };
-  return { page, asked, end };
+  return { page, asked, end, reload: app.reload };
 }

@@ -1,6 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { type App, startApp } from './app';
+import { isReady } from './driver';
 
 /** Within so many milliseconds each writer saves once, whenever it likes. */
 const ROUND_MS = 100;
@@ -101,7 +102,7 @@ async function openSecondPage({ main, page }: App): Promise<Page> {
   const window = { name: 'main', title: '', width: 900, height: 700, background: '#fff' } as const;
   main.host.createWindow(window).loadPage('index.html');
   const second = await opened;
-  await second.waitForFunction(() => document.getElementById('splash-screen')?.style.opacity === '0');
+  await second.waitForFunction(isReady);
   return second;
 }
 

@@ -8,7 +8,6 @@ const { page } = await startApp({ userData: process.argv[2] });
 page.on('console', (message) => {
   if (message.text().startsWith('{')) writeSync(1, `${message.text()}\n`);
 });
-await page.waitForSelector('#splash-screen', { state: 'hidden' });
 await page.evaluate(() => window.Router?.navigateTo('workmode'));
 await page.waitForSelector('.sub-panel:not([inert]) > #wm-project-list');
 await page.waitForFunction(() => !window.Motion?.isBusy);

@@ -49,8 +49,7 @@ async function loadWithout(openers: readonly Opener[]): Promise<() => Promise<vo
     await sent;
     await route.continue();
   });
-  await page.reload();
-  await page.waitForSelector('#splash-screen', { state: 'hidden' });
+  await app.reload();
   const waiting = await page.evaluateHandle(
     (entries) => {
       const published = (): unknown[] =>

@@ -3,9 +3,8 @@ import { idle, send } from '../harness/chat-page';
 import { data, startWatched } from '../harness/hostile';
 
 test('whatever a reply, a diary, a note or an import holds, drawing it asks the network for nothing', async () => {
-  const { page, asked, end } = await startWatched({});
-  await page.reload();
-  await page.waitForFunction(() => document.getElementById('splash-screen')?.style.opacity === '0');
+  const { page, asked, end, reload } = await startWatched({});
+  await reload();
   const routes = [
     'memo/diary',
     'memo/task',

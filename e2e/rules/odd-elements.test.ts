@@ -228,13 +228,11 @@ async function changeAll({ page, stored }: App): Promise<void> {
   }
 }
 
-async function afterReload({ page }: App, act: () => Promise<void>): Promise<void> {
-  const reloaded = page.waitForEvent('load');
-  await act();
-  await page.click('#confirm-ok');
-  await reloaded;
-  await page.waitForFunction(() => document.getElementById('splash-screen')?.style.opacity === '0');
-}
+const afterReload = ({ page, reload }: App, act: () => Promise<void>): Promise<void> =>
+  reload(async () => {
+    await act();
+    await page.click('#confirm-ok');
+  });
 
 test('of each list one bad element costs itself: the others show, can be changed and added to, and it stays', async () => {
   const userData = mkdtempSync(join(tmpdir(), 'lorwen-odd-'));

@@ -125,10 +125,7 @@ async function put(key: string, change: (value: unknown) => unknown): Promise<vo
 const sync = ({ record }: RecordForm, change: (record: JsonRecord) => JsonRecord | undefined): Promise<void> =>
   put(record.key, (value) => record.put(value, change(record.find(value)!)));
 
-async function load(): Promise<void> {
-  await page.reload();
-  await page.waitForFunction(() => document.getElementById('splash-screen')?.style.opacity === '0');
-}
+const load = (): Promise<void> => app.reload();
 
 async function open({ at, open, field }: NewForm): Promise<void> {
   await page.evaluate(([module, subModule]) => window.Router?.navigateTo(module, subModule), at);

@@ -187,8 +187,7 @@ async function useInVain(app: App, form: Form, file: string): Promise<Outcome> {
   const { page } = app;
   const { at, open = [], typed = {} } = form;
   // Without what the last form has left behind.
-  await page.reload();
-  await page.waitForFunction(() => document.getElementById('splash-screen')?.style.opacity === '0');
+  await app.reload();
   await page.evaluate(([module, subModule]) => window.Router?.navigateTo(module, subModule), at);
   await page.waitForFunction(() => !window.Motion?.isBusy);
   const before = await possessions(page);

@@ -111,8 +111,7 @@ test('at the start the page is drawn once, however many records are there', asyn
     });
     wait.observe(document, { childList: true, subtree: true });
   });
-  await page.reload();
-  await page.waitForFunction(() => document.getElementById('splash-screen')?.style.opacity === '0');
+  await app.reload();
   const drawings = () => page.evaluate(() => (window as unknown as { drawings: number[] }).drawings.length);
   await page.clock.runFor(10_000);
   expect(await drawings()).toBe(1);
@@ -124,6 +123,7 @@ test('once the start picture begins to fade, nothing on the page moves down or u
   const services = new WeatherServices(() => MONDAY.getTime());
   const card = (id: string) => ({ id, title: id, points: ['一条'], tags: [], createdAt: 1 });
   await start({
+    splash: true,
     weather: services.answer,
     data: {
       knowledgeCards: ['a', 'b', 'c'].map(card) as never,

@@ -420,7 +420,6 @@ test('fingers move the canvas, scale it, carry cards and open their menus', asyn
   await browser.send('Emulation.setTouchEmulationEnabled', { enabled: true });
   await page.reload();
   await page.waitForSelector(card('a'));
-  await page.waitForSelector('#splash-screen', { state: 'hidden' });
   /** Each step says where the fingers are. */
   const touch = async (...steps: [x: number, y: number][][]): Promise<void> => {
     for (const [index, fingers] of steps.entries()) {

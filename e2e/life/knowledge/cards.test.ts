@@ -4,6 +4,7 @@ import type { ChatMessage, KnowledgeCard } from '../../../src/shell/store/shared
 import { type Answer, type ModelRequest, startModelServer } from '../../../testing/servers/chat-model';
 import { type App, type AppOptions, startApp } from '../../harness/app';
 import { idle, sees, send, toast } from '../../harness/chat-page';
+import { isReady } from '../../harness/driver';
 
 const ARTICLE = '帮你把知识记住的，不是反复看，而是讲给别人听。今天买了咖啡花了 20 元。'.repeat(40);
 const PICTURE = Buffer.from(
@@ -81,7 +82,7 @@ async function go(page: Page, address: string): Promise<void> {
 
 async function reload(page: Page): Promise<void> {
   await page.reload();
-  await page.waitForFunction(() => document.getElementById('splash-screen')?.style.opacity === '0');
+  await page.waitForFunction(isReady);
 }
 
 const cardsOf = (app: App): KnowledgeCard[] => app.stored('knowledgeCards') as KnowledgeCard[];

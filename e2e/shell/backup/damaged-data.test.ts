@@ -35,10 +35,7 @@ test('lost diaries stay in a backup while others are made, and come back from it
   await page.click('#backup-now');
   await page.waitForSelector('text=备份成功');
   expect(readFileSync(today, 'utf8')).not.toContain('2026-03-04');
-  const reloaded = page.waitForEvent('load');
-  await page.click('text=找回日记');
-  await reloaded;
-  await page.waitForFunction(() => document.getElementById('splash-screen')?.style.opacity === '0');
+  await second.reload(() => page.click('text=找回日记'));
   const diaries = await page.evaluate(() => window.getDiaries?.().map(({ content, pet }) => (pet ? '🐾' : content)));
   expect(diaries).toEqual(['🐾', '重新开始', '最后一份']);
   await second.remove();

@@ -24,12 +24,7 @@ const NOW = new Date('2026-03-05T10:00:00');
 const load = (page: Page, key: string) => page.evaluate((name) => window.Store?.load(name as 'tasks'), key);
 
 /** Answers the question that is shown and waits until the page has started anew. */
-async function confirmAndReload({ page }: App): Promise<void> {
-  const reloaded = page.waitForEvent('load');
-  await page.click('#confirm-ok');
-  await reloaded;
-  await page.waitForFunction(() => document.getElementById('splash-screen')?.style.opacity === '0');
-}
+const confirmAndReload = ({ page, reload }: App): Promise<void> => reload(() => page.click('#confirm-ok'));
 
 async function chooseImport({ page }: App, data: unknown): Promise<void> {
   const buffer = Buffer.from(JSON.stringify(data));
@@ -263,8 +258,7 @@ test('data that cannot be read stop the start, and nothing is written over them'
 
   rmSync(tasks);
   writeFileSync(tasks, content);
-  await page.click('#splash-retry');
-  await page.waitForFunction(() => document.getElementById('splash-screen')?.style.opacity === '0');
+  await first.reload(() => page.click('#splash-retry'));
   expect(await load(page, 'tasks')).toMatchObject([{ text: '浇花' }]);
   expect(await load(page, 'userName')).toBeUndefined();
 

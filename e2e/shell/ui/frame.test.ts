@@ -582,8 +582,7 @@ test('a step back closes what was opened over the page: a question is refused, a
 
 test('the marker stands on the page that is shown, and a narrow bar folds its pages into a menu', async () => {
   await page.addInitScript(addPage, ['agent', 'agent-module'] as const);
-  await page.reload();
-  await page.waitForSelector('#splash-screen', { state: 'hidden' });
+  await app.reload();
   const offset = () =>
     page.evaluate(() => {
       const [pill, item] = ['#navbar-pill', '.nav-item.active'].map((part) => document.querySelector(part));
