@@ -11,6 +11,8 @@ import { shellLine } from './shell-command';
 const LIBRARY = '@lydell/node-pty';
 const COMMAND_LENGTH = 60;
 const MAX_SESSIONS = 3;
+/** What a program says last may come behind its end: it has ended once nothing has come for so long. */
+const LAST_OUTPUT_MS = 100;
 
 const sessions = new Map<string, TerminalSession>();
 let sequence = 0;
@@ -67,6 +69,7 @@ class TerminalSession {
   /** What nobody has read yet, as the program wrote it. */
   private unread = new CappedText();
   private lastActive = Date.now();
+  private ending: NodeJS.Timeout | undefined;
   private readonly group: ProcessGroup;
   private readonly forget: Dispose;
 
@@ -85,11 +88,15 @@ class TerminalSession {
     this.forget = this.group.endAtQuit();
     pty.onData((text) => this.take(text));
     pty.onExit(({ exitCode }) => {
-      this.exitCode = exitCode;
-      this.lastActive = Date.now();
-      this.forget();
+      this.ending = setTimeout(() => this.finish(exitCode), LAST_OUTPUT_MS);
     });
     sessions.set(this.id, this);
+  }
+
+  private finish(exitCode: number): void {
+    this.exitCode = exitCode;
+    this.lastActive = Date.now();
+    this.forget();
   }
 
   get pid(): number {
@@ -134,5 +141,6 @@ class TerminalSession {
   private take(text: string): void {
     this.lastActive = Date.now();
     this.unread.add(text);
+    this.ending?.refresh();
   }
 }
