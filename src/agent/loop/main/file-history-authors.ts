@@ -1,3 +1,4 @@
+import { sameName } from '../../../base/files/main/letter-case';
 import { type Entry, entriesAt } from './file-history-copies';
 import type { KeptFile, KeptFiles } from './file-history-restoring';
 
@@ -12,12 +13,21 @@ export async function writtenByOthers(
 ): Promise<string[]> {
   const known = paths.filter((path) => all.some((files) => Object.hasOwn(files, path)));
   const entries = await entriesAt(known);
-  return known.filter((path) => {
+  const changed = known.filter((path) => {
     const stamp = stampOf(entries.get(path)!);
     if (stamp === undefined || moved.get(path) === stamp) return false;
     return !all.some((files) => files[path] && isState(files[path], stamp));
   });
+  if (changed.length === 0) return changed;
+  // One that only has other letters by now is found by the old ones, too.
+  const states = new Set(all.flatMap(statesIn));
+  return changed.filter((path) => !states.has(`${sameName(path)} ${stampOf(entries.get(path)!)}`));
 }
+
+const statesIn = (files: KeptFiles): string[] =>
+  Object.entries(files).flatMap(([path, kept]) =>
+    [kept.after, 'stamp' in kept && kept.stamp].flatMap((stamp) => (stamp ? `${sameName(path)} ${stamp}` : [])),
+  );
 
 /** Whether a task has found or left a file as it is. */
 const isState = (kept: KeptFile, stamp: string): boolean =>

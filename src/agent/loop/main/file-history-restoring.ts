@@ -8,6 +8,7 @@ import { errorMessage } from '../../../base/data/shared/objects';
 import { withAside } from '../../../base/files/main/aside';
 import { statsAt } from '../../../base/files/main/entry-kind';
 import { isThere } from '../../../base/files/main/is-there';
+import { sameName } from '../../../base/files/main/letter-case';
 import { moveEntry } from '../../../base/files/main/move-entry';
 import { resolveRealPath } from '../../../base/files/main/real-path';
 import { writeUserFile } from '../../../base/files/main/user-file';
@@ -55,10 +56,6 @@ export interface Farewell {
   backUp(path: string): boolean;
   trash(path: string): Promise<void>;
 }
-
-/** Some disks write letters in a way of their own, or have been given others since. */
-const sameName = (path: string): string =>
-  process.platform === 'linux' ? path.normalize() : path.normalize().toLowerCase();
 
 /** More is copied beside the file instead of being read at once. */
 const MAX_READ_BYTES = 1024 ** 3;

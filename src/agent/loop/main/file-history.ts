@@ -3,7 +3,7 @@ import { basename, dirname, join, sep } from 'node:path';
 import { DAY_MS } from '../../../base/data/shared/dates';
 import { removeFileSync } from '../../../base/files/main/atomic';
 import { statsAt } from '../../../base/files/main/entry-kind';
-import { isTaken } from '../../../base/files/main/letter-case';
+import { isTaken, sameName } from '../../../base/files/main/letter-case';
 import { eachWithBreaks } from '../../../base/process/main/breaks';
 import { isDateSure } from '../../../shell/recycle/main/expiry';
 import type { MainContext } from '../../../shell/start/main/context';
@@ -241,7 +241,8 @@ export class FileHistory {
     const stayed = (await this.othersSince(messageId)).filter((path) => !replaced.includes(path));
     await takeAlong(stayed, keptBy(rewound));
     const oldest = oldestOf(rewound);
-    for (const path of stayed) delete oldest[path];
+    const staying = new Set(stayed.map(sameName));
+    for (const path of Object.keys(oldest)) if (staying.has(sameName(path))) delete oldest[path];
     await this.keepForOthers(oldest, others);
     const moved = await movedOf(this.tasks());
     const places = new Map(moved.map(({ kept, place }) => [kept as KeptFile, place]));

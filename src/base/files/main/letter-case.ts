@@ -2,6 +2,10 @@ import { readdir } from 'node:fs/promises';
 import { basename, dirname, join, sep } from 'node:path';
 import { isThere } from './is-there';
 
+/** The same for names that the system's disks mostly take for one, whatever letters they have. */
+export const sameName = (path: string): string =>
+  process.platform === 'linux' ? path.normalize() : path.normalize().toLowerCase();
+
 const folded = (path: string): string => path.normalize().toLowerCase();
 
 /**
