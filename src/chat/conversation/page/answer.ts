@@ -143,10 +143,14 @@ async function ask(
 
 const withOwnMarkers = (raw: string): string => withMarkers(raw, (action) => kindOf(understood(action)) !== undefined);
 
+/** "那明天呢" asks what the messages before it say. */
+const MESSAGES_BEFORE = 3;
+
 async function searchFor(typed: string, reply: Reply, signal: AbortSignal): Promise<ChatSearch | null> {
   if (!typed || !isSearchOn() || /@quick/i.test(typed)) return null;
   reply.wait('🌐 联网搜索中…');
-  const search = await runWebSearchForChat(typed, signal).catch((error) => {
+  const before = getChatHistory().slice(-MESSAGES_BEFORE - 1, -1);
+  const search = await runWebSearchForChat([...before, { role: 'user', content: typed }], signal).catch((error) => {
     console.warn('[chat] 联网搜索失败:', errorMessage(error));
     return null;
   });

@@ -3,7 +3,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 const invoke = vi.fn();
 vi.mock('../../../shell/bridge/page/bridge', () => ({ bridge: { ipc: { invoke, on: () => {} } } }));
+const askBackgroundModel = vi.fn();
+const { publish } = await import('../../../shell/modules/page/modules');
+publish('askBackgroundModel', askBackgroundModel);
 const { runWebSearchForChat } = await import('./web-search');
+const search = (content: string, signal = new AbortController().signal) =>
+  runWebSearchForChat([{ role: 'user', content }], signal);
 
 const never = (): Promise<never> => new Promise(() => {});
 const breaks = (): Promise<never> => Promise.reject(new Error('断了'));
@@ -22,17 +27,19 @@ const pages: Record<string, () => Promise<unknown>> = {
 beforeEach(() => {
   vi.useFakeTimers();
   invoke.mockReset();
+  askBackgroundModel.mockReset().mockResolvedValue('{"query": "北京 天气"}');
 });
 afterEach(() => vi.useRealTimers());
 
 test('all results become sources, three of them excerpts; a page that cannot be read leaves its snippet', async () => {
   invoke.mockImplementation(async (channel, { url }) => (channel === 'web-search' ? found : pages[url]!()));
-  const search = runWebSearchForChat(`  今天\n北京 ${'天气'.repeat(50)}`, new AbortController().signal);
+  const searching = search('今天和小林去北京，天气怎么样');
   await vi.advanceTimersByTimeAsync(9000);
-  const { sources, context } = (await search)!;
+  const { sources, context } = (await searching)!;
   expect(sources.map(({ title }) => title)).toEqual(['标题1', 'https://e.com/2', '标题3', '标题4', '标题5']);
   const [header, ...parts] = context.split('\n\n');
-  expect(header).toContain(`「今天 北京 ${'天气'.repeat(50)}`.slice(0, 81));
+  expect(header).toContain('「北京 天气」');
+  expect(invoke.mock.calls[0]).toEqual(['web-search', { query: '北京 天气', num: 6 }]);
   expect(parts).toEqual([
     `【标题1】\nhttps://e.com/1\n${'正文'.repeat(1000)}`,
     '【https://e.com/2】\nhttps://e.com/2\n摘要2',
@@ -42,18 +49,43 @@ test('all results become sources, three of them excerpts; a page that cannot be 
 
 test('of a page that says less than the search does, the search is quoted', async () => {
   invoke.mockImplementation(async (channel) => (channel === 'web-search' ? found : { success: true, result: '登录' }));
-  expect((await runWebSearchForChat('天气', new AbortController().signal))!.context).toContain('摘要1');
+  expect((await search('天气'))!.context).toContain('摘要1');
 });
 
-test.each<[string, () => Promise<unknown>, (stop: AbortController) => void]>([
-  ['takes longer than 12 s', never, () => vi.advanceTimersByTimeAsync(12_000)],
-  ['is cut short by a stop', never, (stop) => stop.abort()],
-  ['fails', async () => ({ success: false, error: '搜索失败' }), () => {}],
-  ['breaks', breaks, () => {}],
-])('a search that %s is no search', async (_name, answer, act) => {
+test.each<[string, () => Promise<unknown>, number]>([
+  ['takes longer than 12 s', never, 12_000],
+  ['fails', async () => ({ success: false, error: '搜索失败' }), 0],
+  ['breaks', breaks, 0],
+])('of a search that %s the model hears that nothing was found', async (_name, answer, ms) => {
   invoke.mockImplementation(answer);
+  const found = search('天气');
+  await vi.advanceTimersByTimeAsync(ms);
+  expect(await found).toMatchObject({ sources: [], context: expect.stringContaining('联网搜索没有成功') });
+});
+
+test.each([
+  ['needs nothing from the world', async () => '{"query": ""}'],
+  ['no model can judge', breaks],
+])('a message that %s goes to no search engine', async (_name, answer) => {
+  askBackgroundModel.mockImplementation(answer);
+  expect(await search('午饭20')).toBeNull();
+  expect(invoke).not.toHaveBeenCalled();
+});
+
+test('a link is read, not searched for', async () => {
+  invoke.mockImplementation(async (channel, { url }) => (channel === 'web-fetch' ? pages[url]!() : found));
+  const link = 'https://e.com/1';
+  expect(await search(`看看这个 ${link} 讲了啥`)).toMatchObject({
+    sources: [{ url: link }],
+    context: expect.stringContaining('正文'),
+  });
+  expect(await search('https://e.com/3')).toMatchObject({ sources: [], context: expect.stringContaining('打不开') });
+});
+
+test('whoever stops waits for nothing', async () => {
+  invoke.mockImplementation(never);
   const stop = new AbortController();
-  const search = runWebSearchForChat('天气', stop.signal);
-  act(stop);
-  expect(await search).toBeNull();
+  const found = search('天气', stop.signal);
+  stop.abort();
+  expect(await found).toBeNull();
 });

@@ -1,12 +1,24 @@
+import { localDateStr, weekdayOf } from '../../../base/data/shared/dates';
 import { byId, setPressed } from '../../../base/dom/page/elements';
+import { detectUrl } from '../../../life/knowledge/shared/links';
 import { bridge } from '../../../shell/bridge/page/bridge';
+import { modules } from '../../../shell/modules/page/modules';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { ChatMessage } from '../../../shell/store/shared/records';
 import { showToast } from '../../../shell/ui/page/toast';
-import { searchContext, searchQuery } from '../shared/web-context';
+import type { ChatTurn } from '../../models/page/api';
+import {
+  asksNothing,
+  linkContext,
+  lookupIn,
+  lookupQuestion,
+  NOTHING_FOUND,
+  searchContext,
+} from '../shared/web-context';
 import { chatState } from './chat-state';
 
+const ASK_MS = 10_000;
 const SEARCH_MS = 12_000;
 const READ_MS = 9000;
 const RESULTS = 6;
@@ -37,25 +49,54 @@ function tellOnce(notice = ''): void {
   told = notice || told;
 }
 
-/** Searches the web for one message and reads the first pages. Whatever goes wrong, the chat answers without it. */
-export async function runWebSearchForChat(message: string, signal: AbortSignal): Promise<ChatSearch | null> {
-  const query = searchQuery(message);
-  if (!query) return null;
+/** "" for a page that can't be read. */
+async function read(url: string, signal: AbortSignal): Promise<string> {
+  const page = await patiently(bridge?.ipc.invoke('web-fetch', { url }), READ_MS, signal);
+  return page?.success && typeof page.result === 'string' ? page.result.trim() : '';
+}
+
+/** What to look up for the newest message; "" for nothing, also where no model can say it. */
+async function wantedOf(talk: readonly ChatTurn[], signal: AbortSignal): Promise<string> {
+  const today = `${localDateStr()} ${weekdayOf(new Date())}`;
+  const content = lookupQuestion(talk, Store.load('userData')?.city ?? '', today);
+  const question = {
+    messages: [{ role: 'user', content } as const],
+    temperature: 0,
+    maxTokens: 300,
+    timeoutMs: ASK_MS,
+  };
+  return lookupIn((await patiently(modules.askBackgroundModel?.(question), ASK_MS, signal)) ?? '');
+}
+
+/**
+ * Reads the link of the newest message, or searches the web for what it asks, and reads the first pages. `talk` ends with
+ * that message. null: there is nothing to look up. Whatever goes wrong, the chat answers, and says so.
+ */
+export async function runWebSearchForChat(talk: readonly ChatTurn[], signal: AbortSignal): Promise<ChatSearch | null> {
+  const message = talk.at(-1)?.content ?? '';
+  const link = detectUrl(message);
+  if (link) {
+    const text = await read(link, signal);
+    return { sources: text ? [{ title: link, url: link }] : [], context: linkContext(link, text || null) };
+  }
+  const query = asksNothing(message) ? '' : await wantedOf(talk, signal);
+  if (!query || signal.aborted) return null;
   const asked = bridge?.ipc.invoke('web-search', { query, num: RESULTS });
   const answer = await patiently(asked, SEARCH_MS, signal);
   tellOnce(answer?.result?.notice);
   const found = answer?.success ? (answer.result?.results.filter(({ url }) => url) ?? []) : [];
-  if (found.length === 0) return null;
-
-  const hits = [];
-  for (const { title, url, snippet } of found.slice(0, PAGES_READ)) {
-    const page = signal.aborted
-      ? undefined
-      : await patiently(bridge?.ipc.invoke('web-fetch', { url }), READ_MS, signal);
-    const text = page?.success && typeof page.result === 'string' ? page.result : '';
-    // Of pages that a script fills, and of those that ask for a login, hardly more than the title can be read.
-    hits.push({ title: title || url, url, text: text.length > (snippet ?? '').length ? text : (snippet ?? '') });
+  if (signal.aborted) return null;
+  if (found.length === 0) {
+    showToast('这次没能从网上查到内容', 'warning');
+    return { sources: [], context: NOTHING_FOUND };
   }
+  const hits = await Promise.all(
+    found.slice(0, PAGES_READ).map(async ({ title, url, snippet = '' }) => {
+      const text = await read(url, signal);
+      // Of pages that a script fills, and of those that ask for a login, hardly more than the title can be read.
+      return { title: title || url, url, text: text.length > snippet.length ? text : snippet };
+    }),
+  );
   return {
     sources: found.map(({ title, url }) => ({ title: title || url, url })),
     context: searchContext(query, hits),
