@@ -8,8 +8,8 @@ import { browserTask } from '../../../harness/browser-task';
 
 let web: TestWeb;
 let manager: BrowserManager;
-/** For what is refused only after a while. */
-let hasty: BrowserManager;
+/** For a page that hangs, since pages of one site share their process. */
+let apart: BrowserManager;
 
 /** Real sites take their time. */
 const late =
@@ -26,9 +26,9 @@ beforeAll(async () => {
     'tea.example/form': '<title>表单</title><label>备注 <input name="note"></label>',
   });
   manager = new BrowserManager(web.network);
-  hasty = new BrowserManager(web.network, 3000);
+  apart = new BrowserManager(web.network);
 });
-afterAll(() => Promise.all([manager.close(), hasty.close()]));
+afterAll(() => Promise.all([manager.close(), apart.close()]));
 
 let pages = 0;
 
@@ -185,7 +185,7 @@ new IntersectionObserver(async ([entry]) => {
 });
 
 test('a page whose script never ends is closed, and the next call begins anew', async () => {
-  const { act, end } = await visit('<p>好好的</p>', hasty);
+  const { act, end } = await visit('<p>好好的</p>', apart);
   expect(await act('evaluate', { expression: 'new Promise(() => {})' })).toMatchObject({ success: false });
   expect(await act('state')).toMatchObject({ text: '好好的' });
   web.pages['tea.example/hangs'] = '<p>马上</p><script>setTimeout(() => { while (true) {} }, 300)</script>';
@@ -195,10 +195,10 @@ test('a page whose script never ends is closed, and the next call begins anew', 
   await act('evaluate', { expression: 'setTimeout(() => { while (true) {} }, 1500)' });
   await new Promise((done) => setTimeout(done, 2000));
   end();
-  const next = browserTask(hasty);
+  const next = browserTask(apart);
   expect(await next.act('navigate', { url: 'http://tea.example/form' })).toMatchObject({ title: '表单' });
   next.end();
-}, 90_000);
+});
 
 test.concurrent('pages that can’t be opened leave the next one alone', async () => {
   web.pages['tea.example/loop'] = (_request: unknown, response: ServerResponse) =>
@@ -235,7 +235,7 @@ test.concurrent('a field that took nothing isn’t told as filled in', async () 
   expect((await act('evaluate', { expression: 'secret.value' })).value).toBe('123456');
   expect(await type('正文', '第一段\n第二句')).toBe('已输入');
   end();
-}, 60_000);
+});
 
 test.concurrent('fields and buttons are named where they stand, and nothing is guessed', async () => {
   const page = `<table><tr><td>寄件人电话：<td><input id="a"><td>收件人电话：<td><input id="b"></tr>
@@ -405,7 +405,7 @@ test.concurrent.each<[string, string, object]>([
   ],
   ['is no button', '<h2>继续</h2>', { success: true, message: expect.stringContaining('不像按钮或链接') }],
 ])('a click on what %s', async (_name, html, expected) => {
-  const { act, end } = await visit(html, hasty);
+  const { act, end } = await visit(html);
   expect(await act('click', { text: '继续' })).toMatchObject(expected);
   end();
 });

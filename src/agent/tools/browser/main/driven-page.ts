@@ -71,6 +71,7 @@ export class DrivenPage {
 
   /** Acts on the page, and waits for all that this leads to. */
   private async perform<T>(failed: string, action: () => Promise<T>, opensTabs = true): Promise<T> {
+    this.reader.begin();
     await this.tab.begin(opensTabs);
     this.tab.task?.throwIfAborted();
     const result = await this.explain(failed, action);

@@ -22,7 +22,8 @@ export async function fill(meant: ElementHandle, input: string, tab: FrontTab): 
     await tab.page.keyboard.type(input, { delay: KEY_DELAY_MS });
   };
   const before = await content();
-  await ((await field.isEditable()) ? field.fill(input, limit).catch(byKeys) : byKeys());
+  const isEditable = await field.isEditable().catch(() => false); // it may be no field at all
+  await (isEditable ? field.fill(input, limit).catch(byKeys) : byKeys());
   const after = await content();
   if (sameText(after, input)) return;
   const type = (await field.getAttribute('type')) ?? '';

@@ -2,12 +2,11 @@ import type { ElementHandle, Frame } from 'playwright-core';
 import type { FrontTab } from './front-tab';
 import { REFERENCES } from './mark-script';
 import { pageFunction } from './page-scripts';
-import { READ_PAGE } from './read-script';
+import { FRAME, READ_PAGE } from './read-script';
 import { inTime, NoAnswer } from './time-limits';
 
 /** Frames are often adverts. */
-const FRAME_LOOK_MS = 2000;
-const SILENT_LOOK_MS = 100;
+const FRAME_LOOK_MS = 3000;
 
 export interface PageText {
   title: string;
@@ -24,14 +23,27 @@ const ELEMENT = pageFunction<[number], unknown>(
   `(number) => { const element = ${REFERENCES}.elements.get(number)?.deref(); return element?.isConnected ? element : undefined; }`,
 );
 
+const EMPTY_FRAMES = new RegExp(`${FRAME}\\d+${FRAME}`, 'g');
+
+/** Where its text belongs in that of the page around it. */
+async function placeOf(frame: Frame): Promise<string> {
+  const numberOf = pageFunction<[unknown], number | undefined>(`(element) => ${REFERENCES}.numbers.get(element)`);
+  return `${FRAME}${await (await frame.frameElement()).evaluate(numberOf)}${FRAME}`;
+}
+
 /** Reads the page in front with all its frames, and knows what the marks in its text stand for. */
 export class PageReader {
   /** No mark ever stands for two things, so that an old one can't mean something on a new page. */
   private next = 1;
-  /** Frames that didn't answer; nobody waits for them as long again. */
-  private readonly silent = new WeakSet<Frame>();
+  /** Frames that didn't answer during the present action: it waits only once. */
+  private readonly silent = new Set<Frame>();
 
   constructor(private readonly tab: FrontTab) {}
+
+  /** Before each action: a frame that was slow once may answer now. */
+  begin(): void {
+    this.silent.clear();
+  }
 
   /** null: the page has just gone on to another one. */
   async read(inView = false): Promise<PageText | null> {
@@ -43,21 +55,21 @@ export class PageReader {
       if (!(error instanceof NoAnswer)) return null;
       throw this.tab.giveUp();
     }
-    const texts = [page.text];
-    // One after the other, since each goes on with the numbers of the one before.
-    for (const frame of others) texts.push(await this.ask(frame, () => this.textOf(frame, inView), ''));
-    return { ...page, text: texts.filter(Boolean).join('\n') };
+    let { text } = page;
+    // One after the other: each goes on with the numbers of the one before, and may stand in it.
+    for (const frame of others) {
+      const place = await this.ask(frame, () => placeOf(frame), '');
+      if (!place || !text.includes(place)) continue;
+      const inner = await this.ask(frame, async () => (await this.readFrame(frame, inView)).text, '');
+      text = text.replace(place, () => (inner.includes('\n') ? `\n${inner}\n` : inner));
+    }
+    return { ...page, text: text.replace(EMPTY_FRAMES, '').trim() };
   }
 
   private async readFrame(frame: Frame, inView: boolean): Promise<Reading> {
     const reading = await frame.evaluate(READ, { next: this.next, inView });
     this.next = reading.next;
     return reading;
-  }
-
-  private async textOf(frame: Frame, inView: boolean): Promise<string> {
-    const isVisible = await (await frame.frameElement()).isVisible();
-    return isVisible ? (await this.readFrame(frame, inView)).text : '';
   }
 
   /** What a mark stands for; undefined once that is gone. */
@@ -76,10 +88,9 @@ export class PageReader {
   }
 
   private async ask<T>(frame: Frame, look: () => Promise<T>, none: T): Promise<T> {
+    if (this.silent.has(frame)) return none;
     try {
-      const answer = await inTime(look(), this.silent.has(frame) ? SILENT_LOOK_MS : FRAME_LOOK_MS);
-      this.silent.delete(frame);
-      return answer;
+      return await inTime(look(), FRAME_LOOK_MS);
     } catch (error) {
       if (error instanceof NoAnswer) this.silent.add(frame);
       return none;

@@ -13,6 +13,8 @@ const MARK = /\[e\d+(?:「[^」]*」|[^\]「])*\]/g;
 /** Fields and buttons bear their kind, links don't. */
 const NAMED_MARK = /\[e\d+ /;
 
+const ANY_MARK = /\[e\d/;
+
 const linesOf = (text: string): string[] => text.split('\n').filter((line) => line.trim() !== '');
 const withoutMarks = (text: string): string => text.replace(MARK, '').trim();
 
@@ -52,7 +54,7 @@ export function linesWith(text: string, marks: RegExp): string {
   const chosen = lines.flatMap((line, at) => {
     if (!marks.test(line)) return [];
     const before = lines[at - 1];
-    return before && !withoutMarks(line) && !marks.test(before) ? [before, line] : [line];
+    return before && !withoutMarks(line) && !ANY_MARK.test(before) ? [before, line] : [line];
   });
   return cutText(chosen.join('\n'), MAX_REST, '\n…');
 }

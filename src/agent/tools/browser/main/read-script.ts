@@ -3,13 +3,18 @@
 import { FORMULA, SIGN } from '../../web/main/signs';
 import { MARKS } from './mark-script';
 
+/** Stands around a frame's number where its text belongs. */
+export const FRAME = '\uFFFC';
+
 /**
  * The text that is seen, as `innerText` gives it, but with components, and with a mark where something can be used:
  * "姓名 [e5 输入框＝小满] [e6 按钮]提交". `inView`: only what stands in the window. New marks are numbered from `next`.
+ * Frames leave their place to what is in them.
  */
 export const READ_PAGE = String.raw`({ next, inView }) => {
   ${MARKS}
-  const NOT_READ = 'iframe, frame, object, audio, video, canvas, svg title, svg desc';
+  const FRAMES = 'iframe, frame';
+  const NOT_READ = 'object, audio, video, canvas, svg title, svg desc';
   const MAX_LINE = 60; // px
 
   // The text in pieces, with what has to stand before the next words.
@@ -146,9 +151,14 @@ export const READ_PAGE = String.raw`({ next, inView }) => {
     const struck = pieces.length;
 
     const kind = kindOf(node, style);
+    if (node.matches(FRAMES) && isShown(node)) {
+      isApart = true;
+      add('${FRAME}' + numberOf(node) + '${FRAME}');
+      isApart = true;
+    }
     const isUsable = kind !== undefined && isShown(node) && (!inView || isInWindow(node.getBoundingClientRect()));
     if (isUsable) readMarked(node, kind);
-    else if (!node.matches(FIELDS)) readInside(node);
+    else if (!node.matches(FIELDS + ', ' + FRAMES)) readInside(node);
 
     if (isFirstStruck && isBlank(struck)) pieces[struck - 1] = '';
     else if (isFirstStruck) push('~~');
