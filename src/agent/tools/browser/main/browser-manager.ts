@@ -11,7 +11,6 @@ import { holdStill } from './hold-still';
 import { STAY_INSIDE } from './page-scripts';
 import { newProfile, removeProfile } from './profile';
 import { TabWatch } from './tab-watch';
-import { PATIENCE_MS } from './time-limits';
 import { isInternalRequestUrl } from './url-guard';
 
 /** After so long without a call, the next one begins with a new browser. */
@@ -41,10 +40,7 @@ export class BrowserManager {
   private goOn: Promise<() => Promise<void>> | null = null;
   private readonly ownPages = new Map<AbortSignal, Promise<DrivenPage>>();
 
-  constructor(
-    readonly network?: GuardNetwork,
-    private readonly patience = PATIENCE_MS,
-  ) {}
+  constructor(readonly network?: GuardNetwork) {}
 
   get channel(): Running['channel'] | null {
     return this.running?.channel ?? null;
@@ -96,7 +92,7 @@ export class BrowserManager {
   }
 
   private async newPage({ context, tabs }: Running): Promise<DrivenPage> {
-    return DrivenPage.of(await context.newPage(), tabs, this.patience);
+    return DrivenPage.of(await context.newPage(), tabs);
   }
 
   private openOwnPage(running: Running, task: AbortSignal): Promise<DrivenPage> {
@@ -140,7 +136,7 @@ export class BrowserManager {
       });
       await context.addInitScript(STAY_INSIDE);
       const tabs = await TabWatch.of(context);
-      const page = await DrivenPage.of(context.pages()[0] ?? (await context.newPage()), tabs, this.patience);
+      const page = await DrivenPage.of(context.pages()[0] ?? (await context.newPage()), tabs);
       return { context, tabs, profile, proxy, channel, page };
     } catch (error) {
       proxy.close();

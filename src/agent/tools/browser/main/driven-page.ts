@@ -44,8 +44,8 @@ export class DrivenPage {
     this.targets = new Targets(this.reader, tab);
   }
 
-  static async of(page: Page, tabs: TabWatch, patience: number): Promise<DrivenPage> {
-    return new DrivenPage(new FrontTab(page, await tabs.idOf(page), tabs, patience));
+  static async of(page: Page, tabs: TabWatch): Promise<DrivenPage> {
+    return new DrivenPage(new FrontTab(page, await tabs.idOf(page), tabs));
   }
 
   /** null: the address is a file. */
@@ -114,9 +114,7 @@ export class DrivenPage {
   }
 
   select({ value, ...target }: Target & { value: string }): Promise<PageSnapshot> {
-    return this.act('选择失败', async () =>
-      choose(await this.targets.find(target, 'select'), value, this.tab.patience),
-    );
+    return this.act('选择失败', async () => choose(await this.targets.find(target, 'select'), value));
   }
 
   /** Of a long page it gives what came into view. */

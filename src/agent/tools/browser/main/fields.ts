@@ -3,6 +3,7 @@ import { cutText } from '../../../../base/data/shared/text';
 import type { FrontTab } from './front-tab';
 import { pageFunction } from './page-scripts';
 import { press } from './press';
+import { PATIENCE_MS } from './time-limits';
 
 const KEY_DELAY_MS = 20;
 const MAX_OPTIONS_CHARS = 500;
@@ -15,7 +16,7 @@ const OPTIONS_OF = `({ options }) =>
 /** Fails when the field stays as it was; what it made of the text is told. */
 export async function fill(meant: ElementHandle, input: string, tab: FrontTab): Promise<void> {
   const field = await entered(meant);
-  const limit = { timeout: tab.patience };
+  const limit = { timeout: PATIENCE_MS };
   const content = (): Promise<string> => field.inputValue(limit).catch(() => field.innerText());
   const byKeys = async (): Promise<void> => {
     await press(field, tab);
@@ -48,10 +49,10 @@ const sameText = (one: string, other: string): boolean =>
   one.replace(/\s+/g, ' ').trim() === other.replace(/\s+/g, ' ').trim();
 
 /** The option may come late, as that of a city does after its province. */
-export async function choose(field: ElementHandle, value: string, timeout: number): Promise<void> {
+export async function choose(field: ElementHandle, value: string): Promise<void> {
   const isNative = await field.evaluate(pageFunction<[unknown], boolean>(`({ localName }) => localName === 'select'`));
   if (!isNative) throw new Error('它不是能直接选的下拉框：用 click 点开，再点出现的选项');
-  const chosen = await field.selectOption(value, { timeout }).catch(async () => {
+  const chosen = await field.selectOption(value, { timeout: PATIENCE_MS }).catch(async () => {
     const options = await field.evaluate(pageFunction<[unknown], string>(OPTIONS_OF));
     throw new Error(`「${value}」不在里面，或者现在不能选。里面有：${cutText(options, MAX_OPTIONS_CHARS, '…')}`);
   });

@@ -4,7 +4,7 @@ import { cutText } from '../../../../base/data/shared/text';
 import { keepDownload } from './downloads';
 import { PageTraffic } from './page-traffic';
 import type { TabWatch } from './tab-watch';
-import { inTime, NoAnswer, until } from './time-limits';
+import { inTime, NoAnswer, PATIENCE_MS, until } from './time-limits';
 
 export const NAV_TIMEOUT_MS = 30_000;
 const NAV_PAUSE_MS = 800;
@@ -45,7 +45,6 @@ export class FrontTab {
     page: Page,
     private id: string,
     private readonly tabs: TabWatch,
-    readonly patience: number,
   ) {
     this.tab = this.follow(page);
   }
@@ -119,7 +118,7 @@ export class FrontTab {
 
   /** For what the page may leave without an answer. */
   inTime<T>(work: Promise<T>): Promise<T> {
-    return inTime(work, this.patience);
+    return inTime(work, PATIENCE_MS);
   }
 
   /** Whether an open page still answers. One that doesn't is closed. */

@@ -2,6 +2,7 @@ import type { ElementHandle, Locator } from 'playwright-core';
 import { FIRST_FREE, OBSTACLE } from './click-script';
 import type { FrontTab } from './front-tab';
 import { pageFunction } from './page-scripts';
+import { PATIENCE_MS } from './time-limits';
 
 /** What hasn't come to rest by then never will. */
 const REST_MS = 2000;
@@ -11,8 +12,8 @@ export const firstFree = async (matches: Locator): Promise<Locator> =>
   matches.nth(await matches.evaluateAll(pageFunction<[unknown], number>(FIRST_FREE)));
 
 /** Clicks as soon as the element can be clicked, which may take a while; fails with what stands in the way. */
-export async function press(element: ElementHandle, { task, patience }: FrontTab): Promise<void> {
-  const end = Date.now() + patience;
+export async function press(element: ElementHandle, { task }: FrontTab): Promise<void> {
+  const end = Date.now() + PATIENCE_MS;
   for (;;) {
     const isReady = await element.click({ trial: true, timeout: REST_MS }).then(
       () => true,
@@ -20,7 +21,7 @@ export async function press(element: ElementHandle, { task, patience }: FrontTab
     );
     task?.throwIfAborted();
     const obstacle = isReady ? '' : await element.evaluate(pageFunction<[unknown], string>(OBSTACLE));
-    if (!obstacle) return element.click({ timeout: patience, force: !isReady, noWaitAfter: true });
+    if (!obstacle) return element.click({ timeout: PATIENCE_MS, force: !isReady, noWaitAfter: true });
     if (Date.now() > end) throw new Error(obstacle);
   }
 }

@@ -15,7 +15,7 @@ export interface Target {
 }
 
 /** Pages build themselves while one looks at them. */
-const PATIENCE_MS = 3000;
+const FIND_MS = 3000;
 const RETRY_MS = 200;
 
 /** What can be used so, as the marks call it. */
@@ -64,7 +64,7 @@ export class Targets {
     const number = referenceIn(target);
     if (number !== undefined) return this.byNumber(number);
     const [css, words] = [trimmed(target.selector), trimmed(target.text)];
-    const end = Date.now() + PATIENCE_MS;
+    const end = Date.now() + FIND_MS;
     for (;;) {
       // What has just come gets its mark.
       const page = await this.reader.read();
