@@ -130,7 +130,7 @@ export class DrivenPage {
       await this.tab.inTime(mouse.wheel(right, down));
     };
     const page = await this.act('滚动失败', turnWheel, false);
-    return isTooLong(this.told?.text ?? '') ? { ...page, text: cutPage((await this.look(true)).text) } : page;
+    return isTooLong(this.reader.latest) ? { ...page, text: cutPage((await this.look(true)).text) } : page;
   }
 
   pressKey(key: unknown): Promise<PageSnapshot> {
@@ -163,7 +163,7 @@ export class DrivenPage {
   /** What a person would call the marked element that a call means; "" for any other. */
   wordsOf(target: Target): string {
     const number = referenceIn(target);
-    return number === undefined ? '' : wordsAt(this.told?.text ?? '', number);
+    return number === undefined ? '' : wordsAt(this.reader.latest, number);
   }
 
   async state(): Promise<PageSnapshot> {

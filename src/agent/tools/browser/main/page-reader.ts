@@ -38,6 +38,9 @@ export class PageReader {
   /** Frames that didn't answer during the present action: it waits only once. */
   private readonly silent = new Set<Frame>();
 
+  /** The whole text as it was read last. */
+  latest = '';
+
   constructor(private readonly tab: FrontTab) {}
 
   /** Before each action: a frame that was slow once may answer now. */
@@ -63,7 +66,9 @@ export class PageReader {
       const inner = await this.ask(frame, async () => (await this.readFrame(frame, inView)).text, '');
       text = text.replace(place, () => (inner.includes('\n') ? `\n${inner}\n` : inner));
     }
-    return { ...page, text: text.replace(EMPTY_FRAMES, '').trim() };
+    text = text.replace(EMPTY_FRAMES, '').trim();
+    if (!inView) this.latest = text;
+    return { ...page, text };
   }
 
   private async readFrame(frame: Frame, inView: boolean): Promise<Reading> {

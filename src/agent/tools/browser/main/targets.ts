@@ -67,11 +67,11 @@ export class Targets {
     const end = Date.now() + FIND_MS;
     for (;;) {
       // What has just come gets its mark.
-      const page = await this.reader.read();
+      await this.reader.read();
       const element = words ? await this.byWords(words, css, use) : await this.byCss(css, use);
       this.tab.task?.throwIfAborted();
       if (element) return element;
-      if (Date.now() > end) throw new Error(await this.missing(words, use, page?.text ?? ''));
+      if (Date.now() > end) throw new Error(await this.missing(words, use));
       await pause(RETRY_MS);
     }
   }
@@ -79,8 +79,8 @@ export class Targets {
   private async byNumber(number: number): Promise<ElementHandle> {
     const element = await this.reader.elementOf(number);
     if (element) return element;
-    const page = await this.reader.read();
-    throw new Error(`e${number} 已经不在页面上了。现在的页面：\n${cutPage(page?.text ?? '')}`);
+    await this.reader.read();
+    throw new Error(`e${number} 已经不在页面上了。现在的页面：\n${cutPage(this.reader.latest)}`);
   }
 
   /** What a selector means, or what can be used so in it. */
@@ -105,7 +105,7 @@ export class Targets {
     }
     const marked = meant.filter(({ number }) => number);
     const [first, ...others] = marked.length > 0 ? marked : meant;
-    if (others.length > 0) throw new Error(await this.ambiguous(words, [first!, ...others]));
+    if (others.length > 0) throw new Error(this.ambiguous(words, [first!, ...others]));
     if (first && !first.number) this.tab.note('点到的不像按钮或链接，如果页面没有变化，就换一个目标');
     return first && ((await first.words?.elementHandle()) ?? this.byNumber(first.number!));
   }
@@ -119,20 +119,19 @@ export class Targets {
     return (await this.reader.inFrames(meantIn, [])).flat();
   }
 
-  private async ambiguous(words: string, meant: readonly Meant[]): Promise<string> {
-    const page = await this.reader.read();
+  private ambiguous(words: string, meant: readonly Meant[]): string {
     const numbers = meant.flatMap(({ number }) => number ?? []);
-    const lines = linesWith(page?.text ?? '', new RegExp(`\\[e(?:${numbers.join('|') || '-'})[ \\]]`));
+    const lines = linesWith(this.reader.latest, new RegExp(`\\[e(?:${numbers.join('|') || '-'})[ \\]]`));
     const example = lines && `，如 ref=e${numbers[0]}：\n${lines}`;
     return `有 ${meant.length} 处都可能是「${words}」，用 selector 说明是哪一个${example}`;
   }
 
-  private async missing(words: string, use: Use, page: string): Promise<string> {
+  private async missing(words: string, use: Use): Promise<string> {
     const named = words
       ? await this.reader.inFrames((frame) => frame.getByText(patternOf(words, true)).count(), 0)
       : [];
     if (use === 'click' && named.some(Boolean)) return `${MISSING}：它现在藏着，可能要先点开它所在的菜单`;
-    const lines = linesWith(page, KINDS[use]);
+    const lines = linesWith(this.reader.latest, KINDS[use]);
     if (lines) return `${MISSING}。这一页${NAMES[use]}有：\n${lines}`;
     return use === 'select' ? `${MISSING}。点选框要用 click：先点开，再点选项` : MISSING;
   }
