@@ -69,6 +69,9 @@ function belongs(block: Block): boolean {
 /** A number that is no mere year. */
 const FIGURE = /(?<!\d)(?!(?:19|20)\d\d(?!\d))\d/;
 
+/** A figure, or a name with what it is: 地址：北山街. */
+const FACT = new RegExp(`${FIGURE.source}|^\\s*\\p{L}{2,6}\\s*[：:]\\s*\\p{L}`, 'u');
+
 /**
  * Numbers beside hardly any link are what people look for, whatever holds them is called: the menu of a restaurant, or time
  * and place beside an event.
@@ -258,7 +261,7 @@ class Way {
     if (plain <= linked * (this.isManual ? 1 : 3) || holds(block, /^h1$/)) return false;
     if (holds(block, /^(h[2-6]|pre|table)$/)) return !isFoot(block);
     if (this.isManual && !isFoot(block)) return true;
-    if (!this.isNews && FIGURE.test(blockText(block))) return !isFoot(block);
+    if (!this.isNews && FACT.test(blockText(block))) return !isFoot(block);
     return saysSomething(block) || (!this.isTextAlone && plain <= LINE && DATE.test(blockText(block)));
   }
 }

@@ -317,8 +317,8 @@ test.each([
 });
 
 test('short facts stand beside a description, but not beside news', () => {
-  const page = `<div><h1>湖畔小筑</h1><div>4.8 分</div><div>¥398 起</div><div><p>${LONG}</p></div><div>退房 12:00</div></div>`;
-  expect(read(page)).toBe(`## 湖畔小筑\n\n4.8 分\n¥398 起\n\n${LONG}\n\n退房 12:00`);
+  const page = `<div><h1>湖畔小筑</h1><div>4.8 分</div><div>¥398 起</div><div>地址：北山街</div><div><p>${LONG}</p></div><div>退房 12:00</div></div>`;
+  expect(read(page)).toBe(`## 湖畔小筑\n\n4.8 分\n¥398 起\n地址：北山街\n\n${LONG}\n\n退房 12:00`);
   expect(read(`<meta property="og:type" content="article">${page}`)).toBe(`## 湖畔小筑\n\n${LONG}`);
 });
 
