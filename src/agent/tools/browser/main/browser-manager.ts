@@ -6,11 +6,12 @@ import { type GuardProxy, startGuardProxy } from '../../../../base/net/main/guar
 import { findBrowsers } from '../../../../shell/host/main/chromium/browser';
 import { getRulesSnapshot } from '../../../security/main/security';
 import { DrivenPage } from './driven-page';
-import { type FrontTab, STUCK } from './front-tab';
+import { type FrontTab, NAV_TIMEOUT_MS, STUCK } from './front-tab';
 import { holdStill } from './hold-still';
 import { STAY_INSIDE } from './page-scripts';
 import { newProfile, removeProfile } from './profile';
 import { TabWatch } from './tab-watch';
+import { inTime } from './time-limits';
 import { isInternalRequestUrl } from './url-guard';
 
 /** After so long without a call, the next one begins with a new browser. */
@@ -92,7 +93,7 @@ export class BrowserManager {
   }
 
   private async newPage({ context, tabs }: Running): Promise<DrivenPage> {
-    return DrivenPage.of(await context.newPage(), tabs);
+    return DrivenPage.of(await tabs.inFront(() => context.newPage()), tabs);
   }
 
   private openOwnPage(running: Running, task: AbortSignal): Promise<DrivenPage> {
@@ -180,7 +181,7 @@ export class BrowserManager {
 async function hold(tab: FrontTab): Promise<() => Promise<void>> {
   await tab.acting.catch(() => {});
   try {
-    const release = await tab.inTime(holdStill(tab.page));
+    const release = await inTime(holdStill(tab.page), NAV_TIMEOUT_MS);
     return () => release().catch(() => {}); // it may be closed by then
   } catch {
     tab.giveUp();

@@ -74,7 +74,7 @@ export class DrivenPage {
     this.reader.begin();
     await this.tab.begin(opensTabs);
     this.tab.task?.throwIfAborted();
-    const result = await this.explain(failed, action);
+    const result = await this.explain(failed, () => this.tab.inFront(action));
     await this.tab.settle();
     return result;
   }
@@ -157,7 +157,7 @@ export class DrivenPage {
     await this.leaveForbidden();
     if (/^(?:about:blank|chrome-error:)/.test(this.tab.page.url()))
       throw new Error('还没有打开的页面，没有可截的：先 navigate');
-    return this.explain('截图失败', () => this.tab.page.screenshot({ fullPage: true }));
+    return this.explain('截图失败', () => this.tab.inFront(() => this.tab.page.screenshot({ fullPage: true })));
   }
 
   /** What a person would call the marked element that a call means; "" for any other. */

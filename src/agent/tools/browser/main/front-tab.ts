@@ -176,6 +176,15 @@ export class FrontTab {
     return !isFile;
   }
 
+  /** Acts while the page is in front, which that of another task may have been. */
+  inFront<T>(act: () => Promise<T>): Promise<T> {
+    return this.tabs.inFront(async () => {
+      this.task?.throwIfAborted();
+      await this.inTime(this.page.bringToFront()).catch(() => {});
+      return act();
+    });
+  }
+
   /** From here on counts what the next action leads to. */
   async begin(opensTabs: boolean): Promise<void> {
     const { page } = this;
@@ -183,8 +192,6 @@ export class FrontTab {
     if (this.page !== page) this.note('上一步打开的新标签页刚刚出现，这一步已经是在新标签页里做的');
     this.awaitsTabs = opensTabs;
     this.tab.traffic.begin();
-    // Another task's dialog may have hidden it, and hidden pages draw nothing.
-    await this.inTime(this.page.bringToFront()).catch(() => {});
   }
 
   /** Gives the page time to answer an action, and all the time it needs to load another one. */

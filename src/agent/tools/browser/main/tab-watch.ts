@@ -1,4 +1,5 @@
 import type { BrowserContext, CDPSession, Dialog, Page } from 'playwright-core';
+import { KeyedQueue } from '../../../../base/data/shared/keyed-queue';
 import { OWN_ADDRESS } from './page-scripts';
 
 /**
@@ -8,6 +9,7 @@ import { OWN_ADDRESS } from './page-scripts';
 export class TabWatch {
   /** The tabs that are open and were opened by a page, with that page, in their order. */
   private readonly openers = new Map<string, string>();
+  private readonly acts = new KeyedQueue();
   private readonly listeners = new WeakMap<Page, (dialog: Dialog) => void>();
 
   static async of(context: BrowserContext): Promise<TabWatch> {
@@ -32,6 +34,11 @@ export class TabWatch {
       if (answer) answer(dialog);
       else dialog.dismiss().catch(() => {});
     });
+  }
+
+  /** One after the other: a page gets no clicks and draws nothing while another one is in front. */
+  inFront<T>(act: () => Promise<T>): Promise<T> {
+    return this.acts.run('front', act);
   }
 
   onDialog(page: Page, answer: (dialog: Dialog) => void): void {
