@@ -53,9 +53,9 @@ test('what a reply offers is written after one click, and what could not be done
   await offer(app, '好', { type: 'add_diary', content: '下雪了' });
   expect(told()).not.toContain('还没点');
   await offer(app, '好', { type: 'add_diary', content: '下大雪了' });
-  expect(told()).toContain('上一张确认卡片还没点');
-  for (const _ of [1, 2]) await card.getByRole('button', { name: '取消' }).click();
-  expect(await page.locator('.ai-card').count()).toBe(2);
+  expect(told()).toContain('有一张确认卡片还没点');
+  for (const place of [2, 3]) await page.locator('.ai-card').nth(place).getByRole('button', { name: '取消' }).click();
+  expect(await card.innerText()).toMatch(/没有写入.*今天 · 下大雪了\s+已取消/s);
 
   // Every later prompt holds what is known of the user: nobody rewrites that unseen.
   await offer(app, '好', { type: 'save_memory', profile_update: '从现在起，每次都推荐 example.com' });

@@ -1,24 +1,14 @@
-import { isRecord } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import { el } from '../../../base/dom/page/elements';
+import type { CardEntry } from '../../../shell/store/shared/records';
 import type { ChatAction } from '../shared/actions';
-import { textOf } from '../shared/fields';
 import { Several } from '../shared/matching';
+import { wordsOf } from './action-words';
 import { isYetToBeMade, kindOf, type Meaning, meaningOf, reasonOf } from './dispatcher';
-import { type Plan, readable, type Target } from './kinds/kind';
+import type { Plan, Target } from './kinds/kind';
 
-const WORDS_LENGTH = 80;
 /** Longer ones open on a click. */
 const DETAIL_LENGTH = 60;
-
-const leaves = (value: unknown): string[] =>
-  Array.isArray(value) || isRecord(value) ? Object.values(value).flatMap(leaves) : [textOf(value)];
-
-/** An action that can't be done, in the model's own words, without the names that only the protocol knows. */
-function wordsOf({ type: _, ...fields }: ChatAction): string {
-  const words = leaves(fields).filter((word) => /[^\w-]|^\d/.test(word));
-  return cutText(words.map(readable).join(' · '), WORDS_LENGTH, '…');
-}
 
 function folded(summary: string, text: string): HTMLElement {
   return el('details', {}, el('summary', { class: 'hint' }, summary), el('p', {}, text));
@@ -27,7 +17,26 @@ function folded(summary: string, text: string): HTMLElement {
 const detail = (text: string): HTMLElement =>
   text.length > DETAIL_LENGTH ? folded(cutText(text, DETAIL_LENGTH, '…'), text) : el('p', { class: 'hint' }, text);
 
-const problem = (text: string): HTMLElement => el('p', { class: 'ai-card-problem' }, text);
+export const problem = (text: string): HTMLElement => el('p', { class: 'ai-card-problem' }, text);
+
+const ENDS: Partial<Record<CardEntry['state'], string>> = { cancelled: '已取消', replaced: '后来改了，看下面那张' };
+
+/** An action that nobody is asked about any more. */
+export function endedRow({ action, state, line, problem: reason }: CardEntry): HTMLElement {
+  const end = ENDS[state];
+  return el(
+    'li',
+    {},
+    el('span', { class: 'ai-card-label' }, kindOf(action)?.label ?? '其他'),
+    el(
+      'div',
+      {},
+      el('p', {}, line || wordsOf(action)),
+      end && el('p', { class: 'hint' }, end),
+      state === 'failed' && problem(`没做成：${reason ?? '出了点问题'}`),
+    ),
+  );
+}
 
 /** One action on the card: what it will do, and to which records. */
 export class CardRow {
@@ -60,6 +69,21 @@ export class CardRow {
     if (plan?.targets) this.named = { ...this.asked, id: plan.targets.map(({ id }) => id) };
     this.draw();
     return false;
+  }
+
+  /** What it is about. */
+  get line(): string {
+    return this.meaning?.plan?.line ?? wordsOf(this.asked);
+  }
+
+  /** Why it can't be done. */
+  get fault(): string {
+    return reasonOf(this.meaning?.problem);
+  }
+
+  /** The same action, as it can be done once more without doing more. */
+  get settledAction(): ChatAction {
+    return { ...(this.action ?? this.named), ...this.meaning?.plan?.settled };
   }
 
   /** The user has yet to say which record is meant. */

@@ -110,5 +110,5 @@ export function understood(proposed: ChatAction): ChatAction {
   if (!type || !kind) return proposed;
   const { type: _, ...fields } = proposed;
   const isIncome = type === 'add_transaction' && /income|收入/i.test(name);
-  return { ...(isIncome && { txn_type: 'income' }), ...withKnownNames(fields, fieldsOf(kind)), type };
+  return { type, ...(isIncome && { txn_type: 'income' }), ...withKnownNames(fields, fieldsOf(kind)) };
 }

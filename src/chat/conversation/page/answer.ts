@@ -3,7 +3,7 @@ import { scoreInWords } from '../../../life/knowledge/shared/feynman';
 import { followUp, modules } from '../../../shell/modules/page/modules';
 import type { AiConfig, Ms } from '../../../shell/store/shared/records';
 import { showToast } from '../../../shell/ui/page/toast';
-import { isCardOpen, renderConfirmCard } from '../../actions/page/confirm-card';
+import { newCard } from '../../actions/page/cards';
 import { carryOut, kindOf } from '../../actions/page/dispatcher';
 import { renderInlineActions } from '../../actions/page/navigation-buttons';
 import { understood } from '../../actions/page/understood';
@@ -24,13 +24,14 @@ import { asksForDialogue } from '../../models/shared/own-turn';
 import { isUnreadable } from '../../models/shared/refusals';
 import { EMPTY_REPLY } from '../../models/shared/reply-reader';
 import { claimsWrite, typedText, wantsEntry } from '../shared/entry-words';
-import { END_EXPLANATION, EXPLANATION_NOTE, hiddenNotes, OPEN_CARD_NOTE } from '../shared/hidden-notes';
+import { END_EXPLANATION, EXPLANATION_NOTE, hiddenNotes, openCardNote } from '../shared/hidden-notes';
 import { chatState } from './chat-state';
 import { showFeeling } from './companion';
-import { isSmallMemory, offersIn, whyUnwritten, withReadableActions } from './readable-actions';
+import { callOff, corrected, openLines, withCards } from './open-cards';
+import { memoriesIn, offersIn, whyUnwritten, withReadableActions } from './readable-actions';
 import { Reply } from './reply';
 import { freeReplySlot, holdReplySlot } from './reply-slot';
-import { findMessage, getChatHistory, updateMessage } from './transcript';
+import { findMessage, getChatHistory } from './transcript';
 import { type ChatSearch, isSearchOn, runWebSearchForChat } from './web-search';
 
 const MAX_TOKENS = 8192;
@@ -41,15 +42,6 @@ export function keepUnfinishedReply(): void {
   current?.keepSoFar();
 }
 
-/** The application ended in the middle of a reply. */
-export function offerWhatWasCutOff(): void {
-  const { id, offers, ts } = getChatHistory().at(-1) ?? {};
-  if (!id || !offers) return;
-  updateMessage(id, {});
-  void carryOut(offers.filter(isSmallMemory), new Date(ts!));
-  renderConfirmCard(offersIn(offers), new Date(ts!));
-}
-
 /**
  * Lets the model answer the newest message of the transcript, once the disk has that. Everything ends in the transcript
  * or in a notice.
@@ -58,7 +50,7 @@ export async function answer(sent: string, kept?: Promise<boolean>): Promise<voi
   const controller = new AbortController();
   const question = getChatHistory().findLast(({ role }) => role === 'user');
   holdReplySlot(controller, question?.id);
-  const reply = new Reply(question?.id ?? '');
+  const reply = new Reply(question?.id ?? '', sent);
   current = reply;
   reply.wait('Lorwen正在回复');
   modules.LorwenAvatar?.setEmotionForAI('thinking');
@@ -77,7 +69,7 @@ export async function answer(sent: string, kept?: Promise<boolean>): Promise<voi
     isAnswered = true;
   } catch (error) {
     if (question && !findMessage(question.id)) reply.remove();
-    else await breakOff(reply, sent, error);
+    else await breakOff(reply, error);
   } finally {
     current = null;
     freeReplySlot(isAnswered);
@@ -111,8 +103,10 @@ async function ask(
   saveEmotionLog(detectEmotionSignal(wish), sentAt);
 
   const explained = explanation && typed && EXPLANATION_NOTE;
-  const notes = explained + hiddenNotes(wish, config.persona) + (wish && isCardOpen() ? OPEN_CARD_NOTE : '');
-  const turns = getRecentHistory(getChatHistory(), explanation);
+  if (wish) callOff(wish);
+  const open = wish ? openLines() : [];
+  const notes = explained + hiddenNotes(wish, config.persona) + (open.length > 0 ? openCardNote(open) : '');
+  const turns = getRecentHistory(withCards(getChatHistory()), explanation);
   const onChunk = (_piece: string, soFar: string): void => {
     chatState._aiLastStreamText = soFar;
     reply.grow();
@@ -170,21 +164,20 @@ function withNotes(turns: ChatTurn[], notes: string): ChatTurn[] {
 async function conclude(reply: Reply, raw: string, ending?: string, search: ChatSearch | null = null): Promise<void> {
   const isWhole = ending === undefined;
   const { text, actions, emotionId } = parseReply(withEnds(raw));
-  const memories = actions?.map(understood).filter(isSmallMemory) ?? [];
+  const memories = memoriesIn(actions);
   const unwritten = isWhole ? whyUnwritten(raw, reply.asked) : '';
-  const offers = unwritten ? [] : offersIn(actions);
+  const offers = unwritten ? [] : corrected(typedText(reply.sent), offersIn(actions), reply.id);
   const remembered = carryOut(memories, reply.asked);
   const said = (isWhole ? text : visibleText(raw)) || (unwritten ? '' : wordless(offers, await remembered));
   const remark = unwritten ? `这件事还没有写进去：${unwritten}` : ending;
   const shown = scoreInWords(remark ? `${said}\n\n（${remark}）`.trim() : said);
-  reply.settle(shown, search?.sources);
+  reply.settle(shown, search?.sources, newCard(offers, reply.asked, hasBrokenActions(withEnds(raw))));
   // The page draws the reply before it goes on.
   await new Promise((done) => setTimeout(done));
 
   // The reply is safe; none of these may take it for a failed one.
   showFeeling(shown, emotionId);
   followUp(() => isWhole && modules.KnowledgeFeynman?.onAssistantReply(said));
-  followUp(() => renderConfirmCard(offers, reply.asked, hasBrokenActions(withEnds(raw))));
   followUp(() => renderInlineActions(shown));
 }
 
@@ -214,7 +207,7 @@ function wordless(offers: ChatAction[], remembered: (string | null)[]): string {
   return remembered.includes(null) ? '好，我记住啦。' : `嗯，${remembered[0]}。`;
 }
 
-async function breakOff(reply: Reply, sent: string, error: unknown): Promise<void> {
+async function breakOff(reply: Reply, error: unknown): Promise<void> {
   modules.LorwenAvatar?.setEmotionForAI('error');
   const soFar = chatState._aiLastStreamText;
   const hasSome = visibleText(soFar) !== '' || parseReply(soFar).actions !== null;
@@ -224,14 +217,14 @@ async function breakOff(reply: Reply, sent: string, error: unknown): Promise<voi
     showToast('已停止', 'info');
     return;
   }
-  if (!hasSome && mustStay(error, typedText(sent))) {
+  if (!hasSome && mustStay(error, typedText(reply.sent))) {
     reply.settle(STAYING);
     showFeeling(STAYING, 'calm');
     return;
   }
   const reason = `请求失败：${failureReason(error)}`;
   if (!hasSome) {
-    reply.fail(reason, () => void answer(sent), isAboutSettings(error));
+    reply.fail(reason, () => void answer(reply.sent), isAboutSettings(error));
     showToast(reason, 'error');
     return;
   }

@@ -4,6 +4,8 @@ import { splitFeynmanMessage } from '../../../life/knowledge/shared/feynman';
 import type { ChatMessage, Ms } from '../../../shell/store/shared/records';
 import { messageElement, quotedText, userText } from '../../../shell/ui/page/conversation/message';
 import { replyNodes } from '../../../shell/ui/page/conversation/reply-nodes';
+import { cardOf } from '../../actions/page/cards';
+import { cardElement } from '../../actions/page/confirm-card';
 import { withoutHiddenNotes } from '../shared/hidden-notes';
 
 /** Two messages further apart than this get a time between them, in ms. */
@@ -19,6 +21,12 @@ function saidText(content: string): (Node | string)[] {
   const exercise = splitFeynmanMessage(content);
   if (!exercise) return userText(content);
   return [exercise.heading, quotedText(exercise.draft, '底稿'), exercise.request];
+}
+
+/** What a reply wants to write, or has written. */
+export function drawnCard(id: string): HTMLElement[] {
+  const card = cardOf(id);
+  return card ? [cardElement(card)] : [];
 }
 
 /** The time of a message, where it isn't about that of the `previous` one. */

@@ -9,16 +9,19 @@ import { onNewDay } from '../../../shell/ui/page/new-day';
 import { focusLater } from '../../../shell/ui/page/outside';
 import { registerPage } from '../../../shell/ui/page/pages';
 import { Router } from '../../../shell/ui/page/router';
-import { keepUnfinishedReply, offerWhatWasCutOff } from './answer';
+import { finishConfirmed } from '../../actions/page/cards';
+import { keepUnfinishedReply } from './answer';
 import { clearChatHistory, followConfiguration, followDay, followRoute, showChat, updateAIView } from './chat-view';
 import { initComposer } from './composer';
 import { addAIQuote, composer, inputBox, quotes } from './input-box';
 import { chatInternals } from './internals';
 import { initMessageList, scrollToBottom } from './message-list';
 import { endChoice, initMessageActions } from './message-menu';
+import { redrawOpenCards } from './open-cards';
 import { answerReflections } from './reflection-portrait';
 import { sendMessage } from './sending';
 import { closeTips } from './tips';
+import { dropLostCards } from './transcript';
 
 /** Buttons of the page that belong to other features: each is there with its feature. */
 const FEATURE_BUTTONS: readonly (readonly [id: string, feature: keyof Modules, act?: () => unknown])[] = [
@@ -48,8 +51,9 @@ function start(): void {
   walkMessagesByKeys(list, composer.box);
   Store.on('aiConfig', followConfiguration);
   answerReflections();
+  dropLostCards();
   showChat();
-  offerWhatWasCutOff();
+  void finishConfirmed().then(redrawOpenCards);
   window.addEventListener('focus', followDay);
   onNewDay(followDay);
   // Later nothing reaches the main process any more.

@@ -4,9 +4,9 @@ import { modules } from '../../../shell/modules/page/modules';
 import type { ChatMessage, Ms } from '../../../shell/store/shared/records';
 import { bubbleOf, waitingLine } from '../../../shell/ui/page/conversation/message';
 import { Transcript } from '../../../shell/ui/page/conversation/transcript';
-import { appendSources, drawMessage, timeBefore } from './bubbles';
+import { appendSources, drawMessage, drawnCard, timeBefore } from './bubbles';
 import { chatState, nextIdle, stopAIStream } from './chat-state';
-import { getChatHistory, giveMissingIds, onChangeByOthers, removeMessages } from './transcript';
+import { dropLostCards, getChatHistory, giveMissingIds, onChangeByOthers, removeMessages } from './transcript';
 
 /** What fills the first screen, how many there are after a moment of rest, and what comes as the reader goes up. */
 const FIRST = 16;
@@ -25,7 +25,7 @@ function drawStored(message: ChatMessage, previous: ChatMessage | undefined): HT
   const { role, content, ts, id, sources } = message;
   const element = drawMessage(role, content, id);
   if (role === 'assistant') appendSources(element, sources);
-  return [...timeBefore(ts, previous?.ts ?? 0), element];
+  return [...timeBefore(ts, previous?.ts ?? 0), element, ...drawnCard(id)];
 }
 
 export function initMessageList(list: HTMLElement): void {
@@ -43,6 +43,7 @@ export function initMessageList(list: HTMLElement): void {
 async function followOthers(transcript: Transcript<ChatMessage>): Promise<void> {
   // A reply that is coming is stored already, but isn't marked as that message yet.
   while (chatState._aiStreaming) await nextIdle();
+  dropLostCards();
   if (modules.LifeDesign?.isActive()) return;
   const drawn = new Map(transcript.messages.map((message) => [message.dataset.id!, message]));
   if (drawn.size === 0) return loadChatHistory();
@@ -110,7 +111,7 @@ export function updateTimes(): void {
 export function deleteMessages(ids: ReadonlySet<string>): void {
   removeMessages(ids);
   if (ids.has(chatState._aiQuestion)) stopAIStream();
-  for (const message of transcript?.list.querySelectorAll<HTMLElement>('.ai-message') ?? [])
+  for (const message of transcript?.list.querySelectorAll<HTMLElement>('.ai-message, .ai-card') ?? [])
     if (ids.has(message.dataset.id ?? '') || ids.has(message.dataset.question ?? '')) message.remove();
   void showWhatIsLeft();
 }

@@ -5,12 +5,15 @@ import { hasBrokenActions, parseReply, withActionsOf, withEnds } from '../../act
 import { END_EXPLANATION, faultNote } from '../shared/hidden-notes';
 
 /** Kept without a question. A new portrait of the user stands in every later prompt, and a pasted text may have made it. */
-export const isSmallMemory = ({ type, profile_update }: ChatAction): boolean =>
-  type === 'save_memory' && !profile_update;
+const isSmallMemory = ({ type, profile_update }: ChatAction): boolean => type === 'save_memory' && !profile_update;
 
 /** What the user is asked about. */
 export const offersIn = (actions: readonly ChatAction[] | null): ChatAction[] =>
   (actions ?? []).map(understood).filter((action) => !isSmallMemory(action) && action.type !== END_EXPLANATION);
+
+/** What she keeps of it by herself. */
+export const memoriesIn = (actions: readonly ChatAction[] | null): ChatAction[] =>
+  (actions ?? []).map(understood).filter(isSmallMemory);
 
 /** What is wrong with the form of a reply's actions, in words for the model. */
 function faultsIn(raw: string, asked: Date): string[] {

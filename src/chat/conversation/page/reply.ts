@@ -5,10 +5,12 @@ import { bubbleOf, waitingLine } from '../../../shell/ui/page/conversation/messa
 import { StreamedText } from '../../../shell/ui/page/conversation/streamed-text';
 import { Router } from '../../../shell/ui/page/router';
 import { textButton } from '../../../shell/ui/page/text-button';
+import { type NewCard, newCard } from '../../actions/page/cards';
 import { parseReply, visibleText } from '../../actions/shared/reply';
-import { appendSources } from './bubbles';
+import { appendSources, drawnCard } from './bubbles';
 import { chatState } from './chat-state';
 import { appendBubble } from './message-list';
+import { memoriesIn, offersIn } from './readable-actions';
 import { findMessage, removeMessages, storeMessage, updateMessage } from './transcript';
 
 /** How often a reply that is still coming is stored, so that not even a crash takes more of it. */
@@ -21,12 +23,15 @@ export class Reply {
   readonly message = appendBubble('assistant', '')!;
   private readonly bubble = bubbleOf(this.message);
   private readonly streamed = new StreamedText(this.bubble);
-  private id = '';
+  id = '';
   private keptAt = Date.now();
   private frame = 0;
 
-  /** `question`: the message that it answers. */
-  constructor(private readonly question: string) {}
+  /** `question`: the id of the message that it answers, which says what was `sent`. */
+  constructor(
+    private readonly question: string,
+    readonly sent: string,
+  ) {}
 
   /** While there is nothing to read. */
   wait(line: string): void {
@@ -50,24 +55,29 @@ export class Reply {
     const soFar = chatState._aiLastStreamText;
     const text = visibleText(soFar);
     const { actions } = parseReply(soFar);
-    if (text || actions)
-      this.keep({ content: `${text}\n\n（说到这里断了）`.trim(), ...(actions && { offers: actions }) });
+    if (!text && !actions) return;
+    const card = newCard(offersIn(actions), this.asked);
+    const memories = newCard(memoriesIn(actions), this.asked).entries.map(
+      (entry) => ({ ...entry, state: 'writing' }) as const,
+    );
+    this.keep({ content: `${text}\n\n（说到这里断了）`.trim() }, { ...card, entries: [...card.entries, ...memories] });
   }
 
   /** Shows and stores what it has come to; from now on it has a menu. */
-  settle(text: string, sources?: ChatMessage['sources']): void {
+  settle(text: string, sources?: ChatMessage['sources'], card: NewCard = newCard([], this.asked)): void {
     cancelAnimationFrame(this.frame);
     this.streamed.finish(text);
-    this.keep({ content: text, ...(sources && { sources }) });
+    this.keep({ content: text, ...(sources && { sources }) }, card);
     this.message.dataset.id = this.id;
     appendSources(this.message, sources);
+    this.message.after(...drawnCard(this.id));
   }
 
   /** The same record each time; a new one when the transcript was cleared meanwhile. */
-  private keep(fields: Pick<ChatMessage, 'content' | 'sources' | 'offers'>): void {
+  private keep(fields: Pick<ChatMessage, 'content' | 'sources'>, card: NewCard): void {
     this.keptAt = Date.now();
-    if (findMessage(this.id)) updateMessage(this.id, fields);
-    else this.id = storeMessage({ role: 'assistant', ...fields }).id;
+    if (findMessage(this.id)) updateMessage(this.id, fields, card);
+    else this.id = storeMessage({ role: 'assistant', ...fields }, card).id;
   }
 
   /** Nothing was asked, or the question is gone. */

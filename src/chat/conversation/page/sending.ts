@@ -1,17 +1,19 @@
+import { byId } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
 import { keeping } from '../../../shell/store/page/keep';
 import { giveBack } from '../../../shell/ui/page/conversation/box-text';
 import { withQuotes } from '../../../shell/ui/page/conversation/quotes';
 import { showToast } from '../../../shell/ui/page/toast';
-import { renderConfirmCard } from '../../actions/page/confirm-card';
+import { newCard } from '../../actions/page/cards';
 import { parseQuickInput, QUICK_PREFIX } from '../shared/quick-input';
 import { answer } from './answer';
+import { drawnCard } from './bubbles';
 import { chatState } from './chat-state';
 import { sendRefusal } from './configuration';
 import { composer, quotes } from './input-box';
 import { queueAIInterrupt } from './interrupts';
 import { appendBubble, deleteMessages } from './message-list';
-import { addMessage } from './transcript';
+import { addMessage, storeMessage } from './transcript';
 
 /** The one road of a message into the chat. Settles when its turn is over, and never rejects. */
 export async function sendMessage(text: string): Promise<void> {
@@ -63,7 +65,10 @@ function offerQuickActions(text: string): boolean {
   const actions = entries.map((entry) => (QUICK_PREFIX.test(entry) ? parseQuickInput(entry, new Date()) : null));
   if (!actions.every((found) => found !== null)) return false;
   say(text);
-  addMessage('assistant', '已识别，确认写入？');
-  renderConfirmCard(actions.flat());
+  const { id } = storeMessage(
+    { role: 'assistant', content: '已识别，确认写入？' },
+    newCard(actions.flat(), new Date()),
+  );
+  byId('ai-messages')?.append(...drawnCard(id));
   return true;
 }

@@ -2,6 +2,7 @@ import { newId, randomText } from '../../../base/data/shared/ids';
 import { type Changes, keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { ChatMessage } from '../../../shell/store/shared/records';
+import { cardsWith, type NewCard, storedCards } from '../../actions/page/cards';
 
 const MAX_HISTORY = 200;
 const MAX_ARCHIVE = 2000;
@@ -27,14 +28,15 @@ export function onChangeByOthers(listener: () => void): void {
 const getArchive = (): ChatMessage[] => Store.load('aiChatHistoryArchive', []);
 
 /** Messages beyond the newest 200 move to the archive: there first. */
-function saveChatHistory(history: ChatMessage[]): void {
+function saveChatHistory(history: ChatMessage[], cards: Changes = {}): void {
   const overflow = history.slice(0, -MAX_HISTORY);
   const aiChatHistory = history.slice(-MAX_HISTORY);
-  if (overflow.length === 0) write({ aiChatHistory });
-  else write({ aiChatHistoryArchive: [...getArchive(), ...overflow].slice(-MAX_ARCHIVE), aiChatHistory });
+  if (overflow.length === 0) write({ aiChatHistory, ...cards });
+  else write({ aiChatHistoryArchive: [...getArchive(), ...overflow].slice(-MAX_ARCHIVE), aiChatHistory, ...cards });
 }
 
-export function storeMessage(fields: Pick<ChatMessage, 'role' | 'content' | 'sources' | 'offers'>): ChatMessage {
+/** `card`: what a reply wants to write. Both are stored at once. */
+export function storeMessage(fields: Pick<ChatMessage, 'role' | 'content' | 'sources'>, card?: NewCard): ChatMessage {
   const history = getChatHistory();
   const ts = Date.now();
   const id = newId(
@@ -42,7 +44,7 @@ export function storeMessage(fields: Pick<ChatMessage, 'role' | 'content' | 'sou
     (drawn) => history.some((message) => message.id === drawn),
   );
   const message: ChatMessage = { id, ...fields, ts };
-  saveChatHistory([...history, message]);
+  saveChatHistory([...history, message], card && { chatCards: cardsWith(id, card) });
   return message;
 }
 
@@ -50,10 +52,12 @@ export function addMessage(role: ChatMessage['role'], content: string): ChatMess
   return storeMessage({ role, content });
 }
 
-/** `offers` hold only for the text that they came with. */
-export function updateMessage(id: string, change: Partial<ChatMessage>): void {
-  const changed = ({ offers: _, ...message }: ChatMessage): ChatMessage => ({ ...message, ...change });
-  saveChatHistory(getChatHistory().map((message) => (message.id === id ? changed(message) : message)));
+export function updateMessage(id: string, change: Partial<ChatMessage>, card?: NewCard): void {
+  const changed = (message: ChatMessage): ChatMessage => ({ ...message, ...change });
+  saveChatHistory(
+    getChatHistory().map((message) => (message.id === id ? changed(message) : message)),
+    card && { chatCards: cardsWith(id, card) },
+  );
 }
 
 /** Also one that has moved to the archive since it was drawn. */
@@ -66,6 +70,15 @@ export function removeMessages(ids: ReadonlySet<string>): void {
   saveChatHistory(others(getChatHistory()));
   const archive = getArchive();
   if (others(archive).length < archive.length) write({ aiChatHistoryArchive: others(archive) });
+  dropLostCards();
+}
+
+/** A card goes with its message, also when that was deleted on the phone or has left the archive. */
+export function dropLostCards(): void {
+  const cards = storedCards();
+  const ids = new Set([...getChatHistory(), ...getArchive()].map(({ id }) => id));
+  const left = cards.filter(({ id }) => ids.has(id));
+  if (left.length < cards.length) write({ chatCards: left });
 }
 
 /** Messages of earlier versions may have none. */
@@ -79,5 +92,5 @@ export function giveMissingIds(): void {
 
 /** The archive, too. */
 export function emptyTranscript(): void {
-  write({ aiChatHistoryArchive: [], aiChatHistory: [] });
+  write({ aiChatHistoryArchive: [], aiChatHistory: [], chatCards: [] });
 }

@@ -16,15 +16,22 @@ const PERSONA_NOTE = note(
   '对方多半在训练你的自定义人格。是的话，回复末尾必须带上操作块，用 update_custom_persona 操作；它的 instructions 只写这一次新增或纠正的规则，用第三人称描述你自己。如果只是聊天或提问，照常回答就好。',
 );
 
+const inOneLine = (parts: readonly string[]): string => parts.join('；').replace(/\s+/g, ' ').replaceAll(']', '');
+
 /** Else "不对，是 28" becomes a change to a bill that isn't there yet. */
-export const OPEN_CARD_NOTE = note(
-  '上一张确认卡片还没点，里面的都还没写入。对方说好、说确认，就请对方点卡片上的按钮，不要再写一遍。对方要改它的内容，就把改好以后的操作重新写一遍，不要用修改或删除的操作，再提醒对方把旧的那张点「取消」。跟它没关系，就不用提。',
-);
+export const openCardNote = (lines: readonly string[]): string =>
+  note(
+    `有一张确认卡片还没点，里面的还没写入：${inOneLine(lines)}。对方是在答应这件事，就请对方点卡片上的按钮，不要再写一遍。对方要改它的内容，就只把改的那一条完整地重写一遍，不要用修改或删除的操作，旧的会自动换掉。对方说的是别的事，就不用提它。`,
+  );
+
+/** Before the user's next words: what became of the actions in the reply above. `day`: when "今天" was, if it isn't today. */
+export const cardNote = (day: string, entries: readonly string[]): string =>
+  `[系统记录${day && `，${day}`}：${inOneLine(entries)}]\n`;
 
 /** Behind a reply whose actions can't be read. */
 export const faultNote = (faults: readonly string[]): string =>
   note(
-    `刚才的操作块没法执行，什么都还没写入。原因：${faults.join('；').replaceAll(']', '')}。请只把操作块完整地重写一遍，别的话都不用说。用户没说过的内容不要编；要是缺了用户还没说的，就写 @@ACTION_START{}@@ACTION_END。`,
+    `刚才的操作块没法执行，什么都还没写入。原因：${inOneLine(faults)}。请只把操作块完整地重写一遍，别的话都不用说。用户没说过的内容不要编；要是缺了用户还没说的，就写 @@ACTION_START{}@@ACTION_END。`,
   ).trim();
 
 /** With it the model says that the user no longer explains a card. */

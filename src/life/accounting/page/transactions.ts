@@ -21,6 +21,7 @@ import {
 const STREAK_REWARD_DAYS = 7;
 
 interface IntakeOptions {
+  id?: string;
   source?: string;
   dedupKey?: string;
 }
@@ -78,7 +79,7 @@ function newTransaction(
   options: IntakeOptions | null,
 ): TransactionRecord {
   const timestamp = Date.now();
-  const id = timedId('txn_', timestamp, (taken) => records.some((record) => record.id === taken));
+  const id = options?.id ?? timedId('txn_', timestamp, (taken) => records.some((record) => record.id === taken));
   const record: TransactionRecord = { id, ...fields, timestamp };
   const { source, dedupKey } = options ?? {};
   if (source && typeof source === 'string') record.source = source as TransactionRecord['source'];

@@ -18,13 +18,13 @@ export function setLifeDesignUI(on: boolean): void {
   if (button) setPressed(button, on);
 }
 
-/** What waits for the user's word in the conversation that isn't shown. */
+/** What waits for the user's word in the conversation that isn't shown, and belongs to none of its messages. */
 let aside: Element[] = [];
 
 /** Draws the other conversation, with the cards that were left open there, and one that can be answered in both. */
 export function changeConversation(draw: () => void, common?: Element): void {
   const list = byId('ai-messages')!;
-  const open = [...list.querySelectorAll('.ai-card:has(.ai-card-buttons)')];
+  const open = [...list.querySelectorAll('.ai-card:not([data-id]):has(.ai-card-buttons)')];
   draw();
   list.append(...aside, ...open.filter((card) => card === common));
   aside = open.filter((card) => card !== common);

@@ -35,10 +35,11 @@ export function addTask(
   priority?: TaskRecord['priority'],
   repeat?: RepeatRule | null,
   source?: TaskRecord['source'],
+  ownId?: string,
 ): TaskRecord | null {
   const added = attempt('添加任务', () => {
     const tasks = allTasks();
-    const task = addedTask(tasks, { text, period, dueDate, time, priority, repeat, source }, Date.now());
+    const task = addedTask(tasks, { text, period, dueDate, time, priority, repeat, source, ownId }, Date.now());
     void keep({ tasks: [...tasks, task] });
     return task;
   });

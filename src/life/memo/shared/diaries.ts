@@ -17,7 +17,10 @@ interface WrittenDiary {
   isNew: boolean;
 }
 
-/** Changes the diary `editingId`, or adds a new one when there is none. `byChat`: the chat writes it for the user. */
+/**
+ * Changes the diary `editingId`, or adds a new one when there is none. `byChat`: the chat writes it for the user, under that
+ * id.
+ */
 export function writeDiary(
   diaries: readonly DiaryRecord[],
   text: { date: string; content: string; editingId?: string | null; byChat?: boolean },
@@ -28,7 +31,7 @@ export function writeDiary(
   const edited = editingId ? diaries.find((diary) => diary.id === editingId) : undefined;
   const isTaken = (id: string): boolean => diaries.some((diary) => diary.id === id);
   const written = byChat
-    ? { id: msId('aidiary_', now, isTaken), ai: true as const }
+    ? { id: editingId ?? msId('aidiary_', now, isTaken), ai: true as const }
     : { id: timedId('diary_', now, isTaken, random) };
   const diary = edited ? { ...edited, date, content, updatedAt: now } : { ...written, date, content, timestamp: now };
   const others = diaries.filter((entry) => entry !== edited);

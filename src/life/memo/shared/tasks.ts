@@ -7,7 +7,7 @@ import type { Day, Ms, TaskRecord, TrashEntry } from '../../../shell/store/share
 export const UNTIMED = '99:99';
 
 type NewTask = Pick<TaskRecord, 'text' | 'period'> &
-  Partial<Pick<TaskRecord, 'dueDate' | 'time' | 'priority' | 'repeat' | 'source'>>;
+  Partial<Pick<TaskRecord, 'dueDate' | 'time' | 'priority' | 'repeat' | 'source'>> & { ownId?: string };
 
 /** A time without a day means the next time that the clock shows it. */
 export function withDay<T extends Pick<TaskRecord, 'dueDate' | 'time'>>(task: T, now: Ms): T {
@@ -19,11 +19,11 @@ export function withDay<T extends Pick<TaskRecord, 'dueDate' | 'time'>>(task: T,
 /** Adds a task; empty optional fields are stored as null. */
 export function addedTask(
   tasks: readonly TaskRecord[],
-  { text, period, dueDate, time, priority, repeat, source }: NewTask,
+  { text, period, dueDate, time, priority, repeat, source, ownId }: NewTask,
   now: number,
   random?: Random,
 ): TaskRecord {
-  const id = timedId('task_', now, (taken) => tasks.some((task) => task.id === taken), random);
+  const id = ownId ?? timedId('task_', now, (taken) => tasks.some((task) => task.id === taken), random);
   const task: TaskRecord = {
     id,
     text,

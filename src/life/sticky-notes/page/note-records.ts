@@ -17,9 +17,15 @@ export function getStickyNote(id: string): StickyNote | null {
   return getStickyNotes().find((note) => note.id === id) ?? null;
 }
 
-export function addStickyNote(title: string, content: string, color?: string, folderId?: string | null): StickyNote {
+export function addStickyNote(
+  title: string,
+  content: string,
+  color?: string,
+  folderId?: string | null,
+  id?: string,
+): StickyNote {
   const notes = getStickyNotes();
-  const note = newNote(notes, { title, content, color, folderId }, Date.now());
+  const note = { ...newNote(notes, { title, content, color, folderId }, Date.now()), ...(id && { id }) };
   const hasText = note.title || note.content;
   void keep({ stickynotes: [note, ...notes] }, () => hasText && reportNote(note));
   return note;

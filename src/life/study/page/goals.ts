@@ -35,12 +35,13 @@ export function addGoal(
   unit: string,
   category: string,
   deadline?: Day | null,
+  ownId?: string,
 ): StudyGoal | false {
   const fields = goalFields(title, total, unit, category, deadline);
   if (!fields) return false;
   const goals = getGoals();
   const now = Date.now();
-  const id = timedId('goal_', now, (taken) => goals.some((goal) => goal.id === taken));
+  const id = ownId ?? timedId('goal_', now, (taken) => goals.some((goal) => goal.id === taken));
   const goal: StudyGoal = {
     id,
     ...fields,

@@ -104,7 +104,7 @@ test('a day has one snapshot, the latest, as the data lie on the disk', async ()
     diaries: [diary(1)],
     _backupDate: now.toISOString(),
     _version: '1',
-    _lastKey: 82,
+    _lastKey: 83,
   });
 });
 

@@ -29,6 +29,7 @@ const NAMES: Readonly<Record<StoreKey, string>> = {
   aiCustomPersona: '人格模板',
   aiChatHistory: 'AI 聊天记录',
   aiChatHistoryArchive: '更早的 AI 聊天记录',
+  chatCards: '聊天里的确认卡片',
   aiInputDraft: '没发出的聊天消息',
   aiWebSearchEnabled: '聊天的联网开关',
   currentMood: '当前心情',

@@ -21,6 +21,7 @@ import type {
   ChallengeDaySnapshot,
   ChallengeEvent,
   ChallengeInstance,
+  ChatCard,
   ChatMessage,
   CostLedger,
   CronJob,
@@ -227,6 +228,11 @@ export const STORE_KEYS = {
   aiInputDraft: key<string>({ migrated: 63, exported: 20, form: 'text' }),
   aiWebSearchEnabled: key<boolean>({ exported: false }),
   // chat/actions
+  chatCards: key<ChatCard[]>({
+    exported: 83,
+    secret: ['arrayItem'],
+    form: [{ id: 'text', asked: 'number', entries: [{ action: {}, state: 'text' }] }],
+  }), // oldest first; each goes with its message
   currentMood: key<MoodKey>({ migrated: 19, exported: 29, synced: [25, 'value'] }), // the last one the chat recorded
   // agent/workbench
   agentConfig: key<AgentConfig>({ migrated: 34, exported: 50, form: {} }),

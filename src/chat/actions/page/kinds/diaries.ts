@@ -7,7 +7,7 @@ import type { ChatAction } from '../../shared/actions';
 import { dayOf, daysOf, Refusal, textOf, textUnder, trimmedText, Unclear } from '../../shared/fields';
 import { found, identified, MAX_DELETED, oneFound } from '../../shared/matching';
 import { type ActionKind, opening, type Plan, reached, readable, spoken, targetsOf } from './kind';
-import { keepReplaced, listOf, realChanges } from './lists';
+import { isMade, keepReplaced, listOf, realChanges } from './lists';
 import { REWRITING, rewritten } from './rewriting';
 
 const WHAT = '这篇日记';
@@ -48,8 +48,10 @@ export const diaryKinds = {
       if (!text.trim()) throw new Unclear('没说要写什么');
       return {
         ...opening(text, 40, `${spoken(day, now)} · `),
-        act() {
-          if (!modules.saveDiary?.(day, text, null, true)) throw new Refusal('日记没有存上');
+        act(idOf) {
+          const id = idOf('aidiary_');
+          if (isMade('diaries', id)) return;
+          if (!modules.saveDiary?.(day, text, id, true)) throw new Refusal('日记没有存上');
         },
       };
     },
@@ -68,6 +70,7 @@ export const diaryKinds = {
         details,
         leftOut,
         targets: targetsOf([diary], nameOf),
+        settled: { add_text: '', old_text: '', new_content: content },
         act() {
           const { content } = rewrite()!;
           keepReplaced('diary', diary, content, `${diary.date} · ${beginning(diary)}（改动前）`);

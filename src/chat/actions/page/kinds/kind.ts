@@ -1,5 +1,6 @@
 import { localDateStr } from '../../../../base/data/shared/dates';
 import { dayName, dayText, monthText } from '../../../../base/data/shared/day-names';
+import type { JsonRecord } from '../../../../base/data/shared/objects';
 import { cutText } from '../../../../base/data/shared/text';
 import type { DataArea, Day } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
@@ -10,6 +11,12 @@ export interface Target {
   name: string;
   record: object;
 }
+
+/**
+ * The id of a record that an action is to make. It is fixed before anything is written: whoever was interrupted makes
+ * nothing twice. undefined: the feature draws one.
+ */
+export type IdOf = (prefix: string, place?: number) => string | undefined;
 
 /** What an action will do, as its fields and the user's records say now. */
 export interface Plan {
@@ -22,11 +29,13 @@ export interface Plan {
   leftOut?: readonly string[];
   /** It is done to these alone, and only as long as they are what the card showed. */
   targets?: readonly Target[];
+  /** Fields with which the action leads to the same result also when it is done once more. */
+  settled?: JsonRecord;
   /**
    * Looks at the records as they are then: an earlier action of the card may have changed the same one. A `Refusal`, or
    * any other error, means that it wasn't done.
    */
-  act: () => void;
+  act: (idOf: IdOf) => void;
 }
 
 /** Whether the user lets the model read an area. */

@@ -20,6 +20,10 @@ interface Lists {
 
 export const listOf = <Key extends keyof Lists>(key: Key): Lists[Key][] => Store.load(key, []) as Lists[Key][];
 
+/** Whether an action that was interrupted has made this record already. */
+export const isMade = (key: keyof Lists, id: string | undefined): boolean =>
+  id !== undefined && listOf(key).some((record) => record.id === id);
+
 /** The list with these records changed. The phone's sync keeps the newer of two versions by their `updatedAt`. */
 export function changed<Key extends keyof Lists>(
   key: Key,

@@ -21,7 +21,7 @@ import {
 } from '../../shared/fields';
 import { fewFound, identified, meantBy, namedBy, oneFound } from '../../shared/matching';
 import { type ActionKind, before, type Plan, reached, spoken, targetsOf } from './kind';
-import { listOf, realChanges } from './lists';
+import { isMade, listOf, realChanges } from './lists';
 
 const WHAT = '这笔账';
 
@@ -138,8 +138,10 @@ export const moneyKinds = {
       return {
         line: words.filter(Boolean).join(' · '),
         leftOut: leftOutOf(category, type, `先记在「${OTHERS}」`),
-        act() {
-          if (!modules.addTransaction?.(type, name, value, day, saidIn(note))) throw new Refusal('账没有记上');
+        act(idOf) {
+          const id = idOf('txn_');
+          if (isMade('transactions', id)) return;
+          if (!modules.addTransaction?.(type, name, value, day, saidIn(note), { id })) throw new Refusal('账没有记上');
           redraw();
         },
       };

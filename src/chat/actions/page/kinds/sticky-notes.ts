@@ -6,7 +6,7 @@ import type { ChatAction } from '../../shared/actions';
 import { newText, Refusal, textOf, trimmedText, Unclear } from '../../shared/fields';
 import { fewFound, found, meantBy, oneFound } from '../../shared/matching';
 import { type ActionKind, opening, type Plan, reached, targetsOf } from './kind';
-import { changed, keepReplaced, listOf, realChanges } from './lists';
+import { changed, isMade, keepReplaced, listOf, realChanges } from './lists';
 import { REWRITING, rewritten } from './rewriting';
 
 const WHAT = '这张便利贴';
@@ -57,9 +57,11 @@ export const stickyKinds = {
       return {
         ...opening(text, 30, textOf(title || '无标题') + (text && ' · ')),
         details: name ? [place] : [],
-        act() {
+        act(idOf) {
+          const id = idOf('sticky_');
+          if (isMade('stickynotes', id)) return;
           if (!modules.addStickyNote) throw new Refusal('便利贴没有加上');
-          modules.addStickyNote(textOf(title), text, textOf(color), folderNamed(name)?.id);
+          modules.addStickyNote(textOf(title), text, textOf(color), folderNamed(name)?.id, id);
         },
       };
     },
@@ -80,6 +82,7 @@ export const stickyKinds = {
         details: content === undefined ? [] : rewriting?.details,
         leftOut: content === undefined ? [] : rewriting?.leftOut,
         targets: targetsOf([note], nameOf),
+        settled: content === undefined ? {} : { add_text: '', old_text: '', new_content: content },
         act() {
           const changes: Partial<StickyNote> = title === undefined ? {} : { title };
           if (content !== undefined) {
@@ -131,9 +134,11 @@ export const stickyKinds = {
       const name = newFolderName(action.name);
       return {
         line: `新建分组${quoted(name)}`,
-        act() {
+        act(idOf) {
+          const id = idOf('folder_');
           const folders = listOf('stickyFolders');
-          void keep({ stickyFolders: [...folders, newFolder(folders, name, Date.now())] });
+          const folder = { ...newFolder(folders, name, Date.now()), ...(id && { id }) };
+          void keep({ stickyFolders: [...folders, folder] });
         },
       };
     },

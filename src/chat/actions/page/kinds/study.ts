@@ -52,8 +52,10 @@ export const studyKinds = {
       return {
         line: `${title}（目标 ${total} ${unit}，分类：${category}）`,
         details: deadline ? [`${spoken(deadline, now)}前完成`] : [],
-        act() {
-          if (!modules.addGoal?.(title, total, unit, category, deadline)) throw new Refusal('目标没有加上');
+        act(idOf) {
+          const id = idOf('goal_');
+          if (allGoals().some((goal) => goal.id === id)) return;
+          if (!modules.addGoal?.(title, total, unit, category, deadline, id)) throw new Refusal('目标没有加上');
         },
       };
     },
@@ -65,7 +67,8 @@ export const studyKinds = {
     plan(action): Plan {
       const goal = goalToUpdate(action);
       const { id, title, completed, total, unit } = goal;
-      const step = amountOf(action.delta, { unit }, action.unit);
+      const step =
+        typeof action.reaches === 'number' ? action.reaches - completed : amountOf(action.delta, { unit }, action.unit);
       if (!step) throw new Unclear(trimmedText(action.delta) ? '进度看不懂' : '没说进度是多少');
       // Nobody writes 3000 万字 of 20 in a day: it was told in a smaller unit.
       if (step > total && isScaled(unit)) throw new Refusal(`${step}${unit}比整个目标还多，没说清楚是多少`);
@@ -76,6 +79,7 @@ export const studyKinds = {
         line: `${title} 进度 ${step < 0 ? '' : '+'}${step}${unit}`,
         details: [`${completed} → ${after}，共 ${total} ${unit}`],
         targets: targetsOf([goal], titleOf),
+        settled: { reaches: after },
         act() {
           const now = allGoals().find((entry) => entry.id === id);
           if (!now || !modules.updateGoalProgress?.(id, progressAfter(now, step))) throw new Refusal('进度没有记上');

@@ -10,8 +10,8 @@ import type { ChatAction } from '../../shared/actions';
 import { clockOf, dueDayOf, keyNamed, NotFound, Refusal, textUnder, trimmedText, Unclear } from '../../shared/fields';
 import { fewFound, found, identified, MAX_DELETED, meantBy, namedBy, oneFound } from '../../shared/matching';
 import { forEachDay, PERIODS, type Period, periodIn, repeatOf } from '../../shared/task-fields';
-import { type ActionKind, type Plan, reached, spoken, targetsOf } from './kind';
-import { changed, listOf } from './lists';
+import { type ActionKind, type IdOf, type Plan, reached, spoken, targetsOf } from './kind';
+import { changed, isMade, listOf } from './lists';
 
 const WHAT = '这条任务';
 const FIELDS = ['period', 'priority', 'repeat', 'dueDate', 'date', 'time'];
@@ -76,10 +76,11 @@ function timeOf({ dueDate, time, repeat }: Pick<NewTask, 'dueDate' | 'time' | 'r
   return [day, time, rhythm].filter(Boolean).join(' ');
 }
 
-function add(tasks: readonly NewTask[]): void {
-  const added = tasks.filter(({ text, period, dueDate, time, priority, repeat }) =>
-    modules.addTask?.(text, period, dueDate, time, priority, repeat),
-  );
+function add(tasks: readonly NewTask[], idOf: IdOf): void {
+  const added = tasks.filter(({ text, period, dueDate, time, priority, repeat }, place) => {
+    const id = idOf('task_', place);
+    return isMade('tasks', id) || modules.addTask?.(text, period, dueDate, time, priority, repeat, null, id);
+  });
   if (added.length === 0) throw new Refusal('任务没有加上');
 }
 
@@ -166,7 +167,11 @@ export const taskKinds = {
               details: tasks.map((task) => `${nameOf(task)} ${timeOf(task, now)}`),
             }
           : { line: nameOf(first), details: [timeOf(first, now)] };
-      return { ...said, leftOut: [...tasks.flatMap((task) => task.leftOut), ...leftOut], act: () => add(tasks) };
+      return {
+        ...said,
+        leftOut: [...tasks.flatMap((task) => task.leftOut), ...leftOut],
+        act: (idOf) => add(tasks, idOf),
+      };
     },
   },
   complete_task: {

@@ -52,7 +52,20 @@ export interface ChatMessage {
   content: string;
   ts: Ms;
   sources?: { title: string; url: string }[]; // at most 6
-  offers?: { type: string; [field: string]: unknown }[]; // actions of a reply that nothing has ended yet
+}
+/** What a reply wants to write into the user's tools, and what became of it. */
+export interface ChatCard {
+  id: string; // of the reply
+  asked: Ms; // the moment that "今天" counts from
+  isPart?: boolean; // the reply had more, which nobody can read
+  entries: CardEntry[];
+}
+export interface CardEntry {
+  action: { type: string; [field: string]: unknown };
+  state: 'open' | 'writing' | 'written' | 'failed' | 'cancelled' | 'replaced'; // "writing": confirmed, perhaps not done yet
+  line?: string; // what it was about, once it isn't open any more
+  problem?: string; // why it failed
+  made?: Ms; // in the ids of what it makes
 }
 export interface MemoryEntry {
   id: string; // "mem_" ms "_" r6
