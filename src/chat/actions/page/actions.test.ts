@@ -583,6 +583,47 @@ test('of several bills with one note the newest is meant, unless the user says o
   expect(stored('transactions').map(({ amount }) => amount)).toEqual([20, 25]);
 });
 
+test.each<[string, object, expected: { listed: string[]; chosen: string }]>([
+  ['older ones alone', { note_keyword: '打车' }, { listed: ['打车上班', '打车回来', '打车'], chosen: '' }],
+  ['the day of one', { note_keyword: '打车', date: '2026-12-14' }, { listed: [], chosen: '打车回来' }],
+  [
+    'one of today',
+    { note_keyword: '打车' },
+    { listed: ['打车买菜', '打车上班', '打车回来', '打车'], chosen: '打车买菜' },
+  ],
+])('a bill is chosen among all whose note holds the word: %s', (_name, action, { listed, chosen }) => {
+  const older = [
+    bill('打车上班', 30, '打车上班', '2026-12-16'),
+    bill('打车回来', 30, '打车回来', '2026-12-14'),
+    bill('打车', 30, '打车', '2026-12-12'),
+  ];
+  const today = listed.includes('打车买菜') ? [bill('打车买菜', 30, '打车买菜', TODAY)] : [];
+  void Store.save('transactions', [...today, ...older] as never);
+  cardOf({ type: 'update_transaction', new_amount: 20, ...action });
+  const choice = document.querySelector('select');
+  expect([...(choice?.options ?? [])].map(({ value }) => value).filter(Boolean)).toEqual(listed);
+  confirm();
+  expect(
+    stored('transactions')
+      .filter(({ amount }) => amount === 20)
+      .map(({ id }) => id),
+  ).toEqual(chosen ? [chosen] : []);
+});
+
+test('of several bills the user ticks those that go, at most five', () => {
+  void Store.save('transactions', many(12).map((n) => bill(`x${n}`, 9, `打车${n}`)) as never);
+  expect(cardOf({ type: 'delete_transaction', note: '打车' })).toContain('只列出最近的 10 笔');
+  const boxes = [...document.querySelectorAll<HTMLInputElement>('input[type=checkbox]')];
+  expect(boxes.map(({ checked }) => checked)).toEqual(many(10).map(() => false));
+  confirm();
+  for (const box of boxes.slice(0, 6)) box.click();
+  confirm();
+  expect(stored('transactions')).toHaveLength(12);
+  boxes[0]!.click();
+  confirm();
+  expect(ids('transactions')).toEqual(['x0', 'x6', 'x7', 'x8', 'x9', 'x10', 'x11']);
+});
+
 test('of several records that a card removes, the user can keep some; what is removed can be got back', () => {
   void Store.save('diaries', many(7).map((n) => diary(`d${n}`, TODAY)) as never);
   void Store.save('trash', []);

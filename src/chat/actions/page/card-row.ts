@@ -2,7 +2,7 @@ import { cutText } from '../../../base/data/shared/text';
 import { el } from '../../../base/dom/page/elements';
 import type { CardEntry } from '../../../shell/store/shared/records';
 import type { ChatAction } from '../shared/actions';
-import { Several } from '../shared/matching';
+import { MAX_DELETED, Several } from '../shared/matching';
 import { wordsOf } from './action-words';
 import { isYetToBeMade, kindOf, type Meaning, meaningOf, reasonOf } from './dispatcher';
 import type { Plan, Target } from './kinds/kind';
@@ -103,6 +103,13 @@ export class CardRow {
     return id.length > 0 ? { ...this.named, id } : null;
   }
 
+  /** What the user has to know before any of it is done: "" for nothing. */
+  get appeal(): string {
+    const ids = [this.action?.id].flat();
+    if (this.meaning?.plan?.isOpen && !this.action) return '先勾上要删的是哪几条';
+    return this.meaning?.plan?.isOpen && ids.length > MAX_DELETED ? `一次最多删 ${MAX_DELETED} 条，少勾几条吧` : '';
+  }
+
   /** null: it was done. */
   conclude(reason: string | null): void {
     this.body.querySelector('.ai-card-undone')?.remove();
@@ -117,10 +124,10 @@ export class CardRow {
     else this.body.replaceChildren(...this.refused(reason));
   }
 
-  private planned({ line, details = [], text, leftOut = [], targets = [] }: Plan): HTMLElement[] {
+  private planned({ line, details = [], text, leftOut = [], targets = [], isOpen }: Plan): HTMLElement[] {
     return [
       el('p', {}, line),
-      ...(targets.length > 1 ? targets.map(box) : []),
+      ...(targets.length > 1 ? targets.map((target) => box(target, !isOpen)) : []),
       ...details.filter((entry) => !!entry).map((entry) => detail(String(entry))),
       ...(text ? [folded('全文', text)] : []),
       ...leftOut.map(problem),
@@ -154,5 +161,5 @@ export class CardRow {
 }
 
 /** One of several records: what is taken off stays as it is. */
-const box = ({ id, name }: Target): HTMLElement =>
-  el('label', { class: 'ai-card-target' }, el('input', { type: 'checkbox', value: id, checked: true }), name);
+const box = ({ id, name }: Target, checked: boolean): HTMLElement =>
+  el('label', { class: 'ai-card-target' }, el('input', { type: 'checkbox', value: id, checked }), name);

@@ -121,6 +121,8 @@ export function cardElement(card: ChatCard): HTMLElement {
     const asking = rows.map((row) => row.asks).find(Boolean);
     asking?.focus();
     if (asking) return showToast('对得上的不止一个，先选一下是哪个', 'info');
+    const appeal = rows.map((row) => row.appeal).find(Boolean);
+    if (appeal) return showToast(appeal, 'info');
     const chosen = rows.filter((row) => row.action);
     if (chosen.length === 0) return showToast('一条都没勾，什么也不用做', 'info');
     for (const button of [yes, no]) button.disabled = true;

@@ -53,15 +53,29 @@ const asTold = (name: string): string => name.replace(/^[「“"](.*)[」”"]$/
 /** Nor what the data tells behind a name: "看牙（15:30 每月）", "午饭 ¥20（12月14日）". */
 const withoutDetails = (name: string): string => name.replace(/(?: ¥[\d.,]+)?(?:（[^（）]*）)?$/, '');
 
-/** The records of that very name, else those whose name holds it. One character would match far too much. */
-export function namedBy<T>(word: unknown, records: readonly T[], nameOf: (record: T) => unknown): T[] {
+/** The records of that very name. */
+function sameNamed<T>(word: unknown, records: readonly T[], nameOf: (record: T) => unknown): T[] {
   const name = asTold(oneLine(word));
-  const same = records.filter((record) => name && [name, oneLine(word)].includes(oneLine(nameOf(record))));
-  if (same.length > 0) return same;
-  if (name.length < 2) throw new Unclear('没说清楚是哪一条');
+  return records.filter((record) => name && [name, oneLine(word)].includes(oneLine(nameOf(record))));
+}
+
+/** Those whose name holds it, whatever stands around. One character would match far too much. */
+export function namedWith<T>(word: unknown, records: readonly T[], nameOf: (record: T) => unknown): T[] {
+  const name = asTold(oneLine(word));
+  if (name.length < 2) {
+    const same = sameNamed(word, records, nameOf);
+    if (same.length > 0) return same;
+    throw new Unclear('没说清楚是哪一条');
+  }
   const holding = records.filter((record) => oneLine(nameOf(record)).includes(name));
   const plain = withoutDetails(name);
-  return holding.length > 0 || plain === name ? holding : namedBy(plain, records, nameOf);
+  return holding.length > 0 || plain === name ? holding : namedWith(plain, records, nameOf);
+}
+
+/** The records of that very name, else those whose name holds it. */
+export function namedBy<T>(word: unknown, records: readonly T[], nameOf: (record: T) => unknown): T[] {
+  const same = sameNamed(word, records, nameOf);
+  return same.length > 0 ? same : namedWith(word, records, nameOf);
 }
 
 /**

@@ -29,6 +29,8 @@ export interface Plan {
   leftOut?: readonly string[];
   /** It is done to these alone, and only as long as they are what the card showed. */
   targets?: readonly Target[];
+  /** Not all targets are meant: the user ticks those that are. */
+  isOpen?: boolean;
   /** Fields with which the action leads to the same result also when it is done once more. */
   settled?: JsonRecord;
   /**

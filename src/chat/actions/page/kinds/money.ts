@@ -1,4 +1,4 @@
-import { localDateStr } from '../../../../base/data/shared/dates';
+import { addDays, localDateStr } from '../../../../base/data/shared/dates';
 import { dayText, monthText } from '../../../../base/data/shared/day-names';
 import { budgetOf } from '../../../../life/accounting/shared/budgets';
 import { PRESET_CATEGORIES, type TransactionType } from '../../../../life/accounting/shared/categories';
@@ -19,11 +19,13 @@ import {
   trimmedText,
   Unclear,
 } from '../../shared/fields';
-import { fewFound, identified, meantBy, namedBy, oneFound } from '../../shared/matching';
+import { fewFound, found, identified, namedWith, oneFound } from '../../shared/matching';
 import { type ActionKind, before, type Plan, reached, spoken, targetsOf } from './kind';
 import { isMade, listOf, realChanges } from './lists';
 
 const WHAT = '这笔账';
+/** Of those that the user's words may mean. */
+const MOST_LISTED = 10;
 
 const nameOf = (record: TransactionRecord): string =>
   [dayText(record.date), record.category, yuan(amountOf(record)), record.note].filter(Boolean).join(' · ');
@@ -66,11 +68,19 @@ const categoryOf = (value: unknown, type: TransactionType): string | undefined =
 const leftOutOf = (category: unknown, type: TransactionType, instead: string): string[] =>
   saidIn(category) && !categoryOf(category, type) ? [`账本里没有「${trimmedText(category)}」这一类，${instead}`] : [];
 
-/** The newest first, as they are stored: "午饭改成 25" is about that one. */
+/**
+ * "午饭改成 25" is about today's, or yesterday's; of older ones the user says which. One whose note is that very word is no
+ * likelier than the others.
+ */
 function transactionToUpdate(action: ChatAction, now: Date): TransactionRecord {
+  const known = identified(action, listOf('transactions'));
+  if (known) return oneFound(known, WHAT, nameOf);
   const day = knownDayOf(action.date, now);
   const ofDay = listOf('transactions').filter(({ date }) => !day || date === day);
-  return oneFound(meantBy(action, 'note_keyword', ofDay, wordOf), WHAT, nameOf, true);
+  const isDayEnough = day !== null && !saidIn(action.note_keyword);
+  const meant = isDayEnough ? ofDay : namedWith(action.note_keyword, ofDay, wordOf);
+  const newest = meant.slice(0, MOST_LISTED);
+  return oneFound(newest, WHAT, nameOf, (newest[0]?.date ?? '') >= localDateStr(addDays(now, -1)));
 }
 
 function changesOf(record: TransactionRecord, action: ChatAction, now: Date): Partial<TransactionRecord> {
@@ -98,7 +108,7 @@ function transactionsToDelete(action: ChatAction, now: Date): [TransactionRecord
   const named = [day && dayText(day), kind && TYPES[kind], group, value && yuan(value), word]
     .filter(Boolean)
     .join(' · ');
-  if (known || (action.id && !named)) return [fewFound(known ?? [], WHAT), named];
+  if (known || (action.id && !named)) return [found(known ?? [], WHAT), named];
   if (!named) throw new Unclear('没说清楚是哪一笔');
   const matches = listOf('transactions').filter(
     ({ date, amount, type, category }) =>
@@ -107,7 +117,7 @@ function transactionsToDelete(action: ChatAction, now: Date): [TransactionRecord
       (!kind || type === kind) &&
       (!group || category === group),
   );
-  return [fewFound(word ? namedBy(word, matches, wordOf) : matches, WHAT), named];
+  return [found(word ? namedWith(word, matches, wordOf) : matches, WHAT), named];
 }
 
 /** Budgets are stored for whole months. */
@@ -178,10 +188,14 @@ export const moneyKinds = {
     label: '删除账单',
     fields: 'note、amount、date（至少写一项；写了的都对上才删，最多 5 条）',
     plan(action, now): Plan {
-      const [deleted, named] = transactionsToDelete(action, now);
+      const [meant, named] = transactionsToDelete(action, now);
+      const deleted = meant.slice(0, MOST_LISTED);
       return {
         ...reached(targetsOf(deleted, nameOf), named, (name) => name),
+        details: [deleted.length === MOST_LISTED && `只列出最近的 ${MOST_LISTED} 笔`],
+        isOpen: deleted.length > 1,
         act() {
+          fewFound(deleted, WHAT);
           if (!deleted.map(({ id }) => modules.deleteTransaction?.(id)).includes(true)) throw new Refusal('账没有删掉');
           redraw();
         },
