@@ -60,6 +60,17 @@ test('a cheap model is understood, asked once more, or told as what it is', asyn
   expect(server.requests).toHaveLength(2);
   await sees(page, '这件事还没有写进去：金额看不懂');
 
+  // What was only said to be written stands there as not written, until the user has answered.
+  expect(await say('水果18', { text: ['已经记好啦！'] })).toBe(0);
+  await sees(page, '这件事还没有写进软件');
+  expect(await say('好的', { text: ['嗯嗯'] })).toBe(0);
+  expect(textOf(server.requests.at(-1)!)).toContain('其实没有写入');
+  server.answer({ text: [`好。${block([bill('水果', 18)])}`] });
+  await page.getByRole('button', { name: '现在记' }).click();
+  await page.waitForSelector('.ai-card >> text=水果');
+  await idle(page);
+  expect(await page.locator('.ai-unwritten').count()).toBe(0);
+
   expect(await say('在吗', { text: [''] }, { text: ['在呀'] })).toBe(0);
   expect(await reply.innerText()).toBe('在呀');
   expect(app.errors).toEqual([]);

@@ -102,8 +102,8 @@ test('from no model at all to a booked lunch', async () => {
   await reads(page, '今天已记录一篇日记');
   await idle(page);
   // What a button asks is no wish to write something down.
-  expect(server.requests.at(-1)?.body.messages.at(-1)?.content).toMatch(/^帮我总结一下今天.*自然一点。$/);
-  expect(await page.locator('.toast', { hasText: '未实际写入' }).count()).toBe(0);
+  expect(server.requests.at(-1)?.body.messages.at(-1)?.content).toMatch(/帮我总结一下今天.*自然一点。$/);
+  expect(await page.locator('.ai-unwritten').count()).toBe(0);
   expect(await page.locator('.ai-message.user').count()).toBe(3);
   expect(await page.inputValue('#ai-input')).toBe('写到一半');
   expect(app.errors).toEqual([]);

@@ -157,7 +157,7 @@ test('a link, a text and a picture become cards; one is explained, then asked ab
     expect(request).not.toContain('多半是记账或写入请求');
   }
   expect(searched.filter(Boolean)).toEqual([]);
-  expect(await page.locator('.toast:has-text("未实际写入")').count()).toBe(0);
+  expect(await page.locator('.ai-unwritten').count()).toBe(0);
   const emotions = await page.evaluate(() => window.Store?.load('aiEmotionLog'));
   expect(emotions ?? []).toEqual([]);
 
@@ -293,7 +293,7 @@ test('an explanation outlives a restart, and whoever speaks of something else ha
   server.answer({ text: ['讲讲看？'] }, { text: ['已经帮你记好了'] });
   await begin();
   await send(app.page, '帮我记一笔午饭 20 元');
-  await toast(app.page, '未实际写入');
+  await sees(app.page, '这件事还没有写进软件');
   await app.page.waitForSelector('#feynman-banner', { state: 'hidden' });
   server.answer({ text: ['讲讲看？'] }, { text: ['今天晴。@@ACTION_START{"type":"end_explanation"}@@ACTION_END'] });
   await begin();

@@ -17,10 +17,10 @@ export const newCard = (actions: readonly ChatAction[], asked: Date, isPart = fa
   entries: actions.map((action) => ({ action: understood(action), state: 'open' })),
 });
 
-/** The stored cards with this one for a message; without entries it has none. */
+/** The stored cards with this one for a message; none that says nothing. */
 export function cardsWith(id: string, card: NewCard): ChatCard[] {
   const others = storedCards().filter((other) => other.id !== id);
-  return card.entries.length > 0 ? [...others, { id, ...card }] : others;
+  return card.entries.length > 0 || card.claims ? [...others, { id, ...card }] : others;
 }
 
 /** Changes those entries for which there is a change. The answer waits for the disk. */
@@ -35,6 +35,10 @@ export function changeEntries(
   });
   return keep({ chatCards: storedCards().map((card) => (card.id === id ? changed(card) : card)) });
 }
+
+/** The user knows now that nothing was written. */
+export const settleClaim = (id: string): Promise<boolean> =>
+  keep({ chatCards: storedCards().map((card) => (card.id === id ? { ...card, claims: 'off' } : card)) });
 
 /** Leads to another page, and nothing is lost without it. */
 const isPassing = ({ action }: CardEntry): boolean => action.type === 'invoke_agent';

@@ -25,9 +25,10 @@ import { isUnreadable } from '../../models/shared/refusals';
 import { EMPTY_REPLY } from '../../models/shared/reply-reader';
 import { claimsWrite, typedText, wantsEntry } from '../shared/entry-words';
 import { END_EXPLANATION, EXPLANATION_NOTE, hiddenNotes, openCardNote } from '../shared/hidden-notes';
+import { parseQuickInput } from '../shared/quick-input';
 import { chatState } from './chat-state';
 import { showFeeling } from './companion';
-import { callOff, corrected, openLines, withCards } from './open-cards';
+import { callOff, corrected, hasCardNearby, openLines, withCards } from './open-cards';
 import { memoriesIn, offersIn, whyUnwritten, withReadableActions } from './readable-actions';
 import { Reply } from './reply';
 import { freeReplySlot, holdReplySlot } from './reply-slot';
@@ -62,10 +63,10 @@ export async function answer(sent: string, kept?: Promise<boolean>): Promise<voi
     const explanation = explanationUnderway();
     const typed = explanation && sent.includes(explanation) ? '' : typedText(sent);
     const { raw, search, ending } = await ask(typed, question?.ts, reply, controller, explanation);
-    await conclude(reply, raw, ending, search);
     const hasLeft = explanation !== '' && typed !== '' && speaksOfElse(typed, raw);
+    const claims = typed !== '' && (hasLeft || !explanation) && onlyClaims(typed, raw);
+    await conclude(reply, raw, { ending, search, claims });
     if (hasLeft) modules.KnowledgeFeynman?.endExercise();
-    if (typed && (hasLeft || !explanation)) warnOfUnwritten(typed, raw);
     isAnswered = true;
   } catch (error) {
     if (question && !findMessage(question.id)) reply.remove();
@@ -158,10 +159,15 @@ function withNotes(turns: ChatTurn[], notes: string): ChatTurn[] {
   return turns.map((turn, index) => (index === newest ? { ...turn, content: turn.content + notes } : turn));
 }
 
-/**
- * `ending`: why it isn't whole; "" for whoever knows. What came whole of it is used all the same.
- */
-async function conclude(reply: Reply, raw: string, ending?: string, search: ChatSearch | null = null): Promise<void> {
+interface Ending {
+  /** Why it isn't whole; "" for whoever knows. What came whole of it is used all the same. */
+  ending?: string | undefined;
+  search?: ChatSearch | null;
+  /** It says that it has written something, and hasn't. */
+  claims?: boolean;
+}
+
+async function conclude(reply: Reply, raw: string, { ending, search, claims }: Ending): Promise<void> {
   const isWhole = ending === undefined;
   const { text, actions, emotionId } = parseReply(withEnds(raw));
   const memories = memoriesIn(actions);
@@ -171,7 +177,8 @@ async function conclude(reply: Reply, raw: string, ending?: string, search: Chat
   const said = (isWhole ? text : visibleText(raw)) || (unwritten ? '' : wordless(offers, await remembered));
   const remark = unwritten ? `这件事还没有写进去：${unwritten}` : ending;
   const shown = scoreInWords(remark ? `${said}\n\n（${remark}）`.trim() : said);
-  reply.settle(shown, search?.sources, newCard(offers, reply.asked, hasBrokenActions(withEnds(raw))));
+  const card = newCard(offers, reply.asked, hasBrokenActions(withEnds(raw)));
+  reply.settle(shown, search?.sources, claims ? { ...card, claims: 'open' } : card);
   // The page draws the reply before it goes on.
   await new Promise((done) => setTimeout(done));
 
@@ -189,12 +196,12 @@ function speaksOfElse(typed: string, raw: string): boolean {
 }
 
 /** The user may take a reply in words alone for a record that was made. */
-function warnOfUnwritten(typed: string, raw: string): void {
+function onlyClaims(typed: string, raw: string): boolean {
   const whole = withEnds(raw);
-  const { text, actions: all } = parseReply(whole);
-  const actions = all?.some(({ type }) => type !== END_EXPLANATION);
-  if (!actions && !hasBrokenActions(whole) && claimsWrite(text, typed))
-    showToast('⚠️ 刚才Lorwen只做了文字回复，未实际写入。可回复「记一笔」重试', 'warning');
+  const { text, actions } = parseReply(whole);
+  if (actions?.some(({ type }) => type !== END_EXPLANATION) || hasBrokenActions(whole)) return false;
+  const isNew = wantsEntry(typed) || parseQuickInput(typed, new Date()) !== null;
+  return claimsWrite(text, typed) && (isNew || !hasCardNearby());
 }
 
 /**
@@ -212,7 +219,7 @@ async function breakOff(reply: Reply, error: unknown): Promise<void> {
   const soFar = chatState._aiLastStreamText;
   const hasSome = visibleText(soFar) !== '' || parseReply(soFar).actions !== null;
   if (error instanceof UserStoppedError) {
-    if (hasSome) await conclude(reply, soFar, '');
+    if (hasSome) await conclude(reply, soFar, { ending: '' });
     else reply.note('（已停止生成）');
     showToast('已停止', 'info');
     return;
@@ -229,6 +236,6 @@ async function breakOff(reply: Reply, error: unknown): Promise<void> {
     return;
   }
   const ending = error instanceof BrokenOff ? error.message : '';
-  await conclude(reply, soFar, ending || '后面的没有收到');
+  await conclude(reply, soFar, { ending: ending || '后面的没有收到' });
   showToast(ending || `网络中断，已保留已生成的部分（${reason}）`, 'warning');
 }

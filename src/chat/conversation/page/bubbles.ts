@@ -7,6 +7,7 @@ import { replyNodes } from '../../../shell/ui/page/conversation/reply-nodes';
 import { cardOf } from '../../actions/page/cards';
 import { cardElement } from '../../actions/page/confirm-card';
 import { withoutHiddenNotes } from '../shared/hidden-notes';
+import { unwrittenLine } from './unwritten-line';
 
 /** Two messages further apart than this get a time between them, in ms. */
 const TIME_GAP = 300_000;
@@ -23,9 +24,10 @@ function saidText(content: string): (Node | string)[] {
   return [exercise.heading, quotedText(exercise.draft, '底稿'), exercise.request];
 }
 
-/** What a reply wants to write, or has written. */
+/** What a reply wants to write, has written, or has only said to write. */
 export function drawnCard(id: string): HTMLElement[] {
   const card = cardOf(id);
+  if (card?.claims) return card.claims === 'open' ? [unwrittenLine(id)] : [];
   return card ? [cardElement(card)] : [];
 }
 

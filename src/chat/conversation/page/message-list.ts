@@ -111,7 +111,7 @@ export function updateTimes(): void {
 export function deleteMessages(ids: ReadonlySet<string>): void {
   removeMessages(ids);
   if (ids.has(chatState._aiQuestion)) stopAIStream();
-  for (const message of transcript?.list.querySelectorAll<HTMLElement>('.ai-message, .ai-card') ?? [])
+  for (const message of transcript?.list.querySelectorAll<HTMLElement>('.ai-message, .ai-card, .ai-unwritten') ?? [])
     if (ids.has(message.dataset.id ?? '') || ids.has(message.dataset.question ?? '')) message.remove();
   void showWhatIsLeft();
 }

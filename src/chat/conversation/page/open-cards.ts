@@ -6,6 +6,8 @@ import type { ChatAction } from '../../actions/shared/actions';
 import { amended, isNamedIn, mostLike } from '../../actions/shared/similar-actions';
 import { correctsCard, partsThatCallOff } from '../shared/card-words';
 import { cardNote } from '../shared/hidden-notes';
+import { getChatHistory } from './transcript';
+import { endClaim } from './unwritten-line';
 
 /** Nobody corrects what was offered longer ago. */
 const RECENT_MS = 86_400_000;
@@ -51,10 +53,12 @@ function end(entries: readonly OpenEntry[], state: 'cancelled' | 'replaced'): vo
 /** Whoever says "别记了" means what they name, else the newest card, and with "都" every one. */
 export function callOff(text: string): void {
   for (const part of partsThatCallOff(text)) {
+    const newest = storedCards().at(-1);
+    if (newest?.claims === 'open') endClaim(newest.id);
     const open = openEntries();
     const named = open.filter(({ action }) => isNamedIn(part, action));
-    const newest = /都|全/.test(part) ? open : open.filter(({ card }) => card === open.at(-1)!.card);
-    end(named.length > 0 ? named : newest, 'cancelled');
+    const latest = /都|全/.test(part) ? open : open.filter(({ card }) => card === open.at(-1)!.card);
+    end(named.length > 0 ? named : latest, 'cancelled');
   }
 }
 
@@ -85,6 +89,19 @@ export function corrected(text: string, offers: ChatAction[], reply: string): Ch
   return news;
 }
 
+/** How many messages a reply may lie behind the card that it speaks of. */
+const NEAR = 6;
+
+/** Whether "已经记好啦" may be about a card that is there. */
+export function hasCardNearby(): boolean {
+  const near = new Set(
+    getChatHistory()
+      .slice(-NEAR)
+      .map(({ id }) => id),
+  );
+  return storedCards().some(({ id, entries }) => entries.length > 0 && near.has(id));
+}
+
 const BECAME = {
   open: '还没确认，没有写入',
   writing: '已写入',
@@ -111,6 +128,10 @@ export function withCards(history: readonly ChatMessage[]): ChatMessage[] {
       return { ...message, content };
     }
     if (!card) return message;
+    if (card.claims) {
+      told += cardNote('', [`上面这件事其实没有写入${card.claims === 'off' ? '，用户已经知道了' : ''}`]);
+      return message;
+    }
     const asked = new Date(card.asked);
     const day = askedOn(card.asked);
     told += cardNote(

@@ -1,12 +1,14 @@
 import { withoutQuotes } from '../../../shell/ui/shared/quote-block';
 import { QUICK_COMMANDS } from './quick-commands';
 
-const WRITE_WORDS = /帮|记|添加|新建|创建|修改|编辑|删除|移除|清除|改一下|改下|签到|心情|花了|买了|吃了/;
+/** Not "我记得你说过" and "忘记带伞了". */
+const WRITE_WORDS =
+  /(?<!忘|难|登|笔|日|标|传|书)记(?!得|性|忆|者|仇|恨|录片|不)|^记得|[要请]记得|提醒我|添加|新建|创建|(?:修改|编辑|删除|移除|清除)(?!了)|把.{1,12}删[了掉]|加个(?:任务|待办|提醒)|写[进到]|改一下|改下|签到|帮我?.{0,6}[写加存建删改移]/;
 const SPENDING_WORDS =
-  /饭|餐|外卖|夜宵|打车|地铁|公交|加油|停车|咖啡|奶茶|买菜|超市|购物|房租|话费|水费|电费|工资|奖金/;
-/** Not "已经记录了 3 笔": that tells of what is stored. */
+  /饭|餐|外卖|夜宵|打车|地铁|公交|加油|停车|咖啡|奶茶|买菜|超市|购物|房租|话费|水费|电费|工资|奖金|花了|买了/;
+/** Not "已经记录了 3 笔", nor "你今天已经记了日记": that tells of what is stored. */
 const CLAIMS =
-  /帮你记|帮你添加|帮你新建|帮你创建|帮你把.*记|已添加|已经添加|已写入|写入了|记了一笔|记上|入账|记进账本|记好了|已经?记(?!录?了?\s*[\d一两几多])/;
+  /帮你记|帮你添加|帮你新建|帮你创建|帮你把.*记|已添加|已经添加|已写入|写入了|记了一笔|记上|入账|记进账本|记[好下][了啦]|(?<!(?<![帮给替为])你[^，。]{0,8})已经?记(?!录?了?\s*[\d一两几多])/;
 const OFFERS = /[吗呢?？]\s*$|可以|能|要不要|需要|如果|要是|告诉我/;
 
 /** Whoever asks to know, to see or to leave something wants no entry. */
@@ -18,14 +20,16 @@ const MAY_ASK =
 const ASKS_TO_WRITE =
   /记一?[下笔个条]|记[上到进入]|(?:^|[就再请])记(?!得)|帮.{0,4}[记写加存]|添加|新建|创建|加[个一上]|写[进入到下]|签到|[改删]/;
 
-/** A digit that may belong to a sum, unlike those of days, times and cups. */
-const AMOUNT = /(?<!\d[.:：]?)\d(?![\d.]*\s*(?:[:：年月日号点时分秒天周个次人位杯碗份路站楼折岁%％]|小时|公里))/;
+/** A sum, unlike numbers of days, floors, steps and cups: "20块", or a number with nothing counted behind it. */
+const AMOUNT =
+  /(?<!\d[.:：]?|[a-z])\d[\d.,]*\s*(?:[块元毛]|$|[吧吗呢啊啦呀哦了的记补忘改写])(?!\s*一?[杯份碗个斤瓶次张])/i;
 
-/** "我工资8000", in front of a question, is what that builds on, not what has just been earned. */
-const PREMISE = /^我(?!.*(?:[了花买付刚今昨]|[记加写])).*\d/;
+/** "工资8000", in front of a question, is what that builds on, not what has just been earned. */
+const PREMISE = /^(?!.*[了花买付刚今昨记加写])(?:我|.*(?:工资|月薪|奖金|房租|话费|[水电]费)).*\d/;
 
 /** A sum that was spent or earned. */
-const mentionsSpending = (text: string): boolean => SPENDING_WORDS.test(text) && AMOUNT.test(text);
+const mentionsSpending = (text: string): boolean =>
+  text.split('，').some((clause) => SPENDING_WORDS.test(clause) && AMOUNT.test(clause.trim()));
 
 /** The user's own words apart from questions, and whether there are any. */
 function statedIn(text: string): { stated: string; asks: boolean } {

@@ -67,6 +67,15 @@ test.each([
     expect(claimsWrite(reply, typed)).toBe(false);
 });
 
+const TALK = `早餐吃了3根油条，好撑 晚饭后散步走了8000步 停车停在B2层，怕忘 工资8500，每月存多少好 奶茶15一杯，贵不贵
+  没睡。吃了包薯片。我是不是很蠢 晚上吃什么好呢 忘带伞了 打车等了20分钟 我记得你说过喜欢下雨天 喝了两杯咖啡睡不着
+  最近记性好差 今天心情不错 帮我想想送她什么礼物 昨天删了他微信 修改了五遍方案 地铁2号线坏了 晚餐约在7点 买件衣服后悔了`;
+
+test.each(TALK.split(/\s+/))('"%s" is talk', (typed) => {
+  expect(hiddenNotes(typed, 'default')).toBe('');
+  for (const reply of ['嗯嗯，我懂', '你今天已经记了日记，真棒']) expect(claimsWrite(reply, typed)).toBe(false);
+});
+
 test('what a button of the application asks is not taken for typed', () => {
   for (const request of Object.values(QUICK_COMMANDS)) {
     expect([typedText(request), typedText(`> 写日记\n> 记一笔\n\n${request}`)]).toEqual(['', '']);

@@ -59,6 +59,7 @@ export interface ChatCard {
   asked: Ms; // the moment that "今天" counts from
   isPart?: boolean; // the reply had more, which nobody can read
   entries: CardEntry[];
+  claims?: 'open' | 'off'; // without entries: the reply only says that it has written something; "off": the user knows
 }
 export interface CardEntry {
   action: { type: string; [field: string]: unknown };
