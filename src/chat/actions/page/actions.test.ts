@@ -11,7 +11,8 @@ import { registerStudy } from '../../../life/study/page/register';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { LoadedKey, StoreValue } from '../../../shell/store/shared/keys';
-import { renderConfirmCard } from './confirm-card';
+import { newCard } from './cards';
+import { cardElement, renderConfirmCard } from './confirm-card';
 import { executeActions } from './dispatcher';
 import { type ActionType, actionTexts } from './kinds';
 
@@ -424,6 +425,14 @@ test('what an earlier action of the card may make is not missing yet', () => {
   expect(cardOf({ type: 'rename_sticky_folder', old_name: '厨房', new_name: '出差' }, move)).toBe('爬山 · 出差');
   confirm();
   expect(stored('stickynotes')[0]!.folderId).toBe('f2');
+});
+
+test('what the card says otherwise than its user stands there, and the sum of the day', () => {
+  const told = { ...newCard([{ type: 'add_transaction', amount: 86, note: '晚饭' }], NOW), id: '', words: '晚饭 68' };
+  expect(cardElement(told).textContent).toContain('你说的是「68」，这里是「86」');
+  const goal = { ...RECORDS.studyGoals[0]!, completed: 30, progressLog: [{ from: 0, to: 30, at: +NOW }] };
+  void Store.save('studyGoals', [goal] as never);
+  expect(cardOf({ type: 'update_study', title: '三体', delta: 40 })).toContain('今天一共会是 70 页');
 });
 
 test('a card that is confirmed after midnight writes the days that it shows', () => {

@@ -2,6 +2,7 @@ import { cutText } from '../../../base/data/shared/text';
 import { el } from '../../../base/dom/page/elements';
 import type { CardEntry } from '../../../shell/store/shared/records';
 import type { ChatAction } from '../shared/actions';
+import { differences } from '../shared/compared';
 import { MAX_DELETED, Several } from '../shared/matching';
 import { wordsOf } from './action-words';
 import { isYetToBeMade, kindOf, type Meaning, meaningOf, reasonOf } from './dispatcher';
@@ -53,6 +54,8 @@ export class CardRow {
     private readonly asked: ChatAction,
     private readonly now: Date,
     private readonly earlier: readonly ChatAction[],
+    /** What the user has said of it; "" where that may be about something else. */
+    private readonly words = '',
   ) {
     this.named = asked;
     this.element = el('li', {}, el('span', { class: 'ai-card-label' }, kindOf(asked)?.label ?? '其他'), this.body);
@@ -130,8 +133,17 @@ export class CardRow {
       ...(targets.length > 1 ? targets.map((target) => box(target, !isOpen)) : []),
       ...details.filter((entry) => !!entry).map((entry) => detail(String(entry))),
       ...(text ? [folded('全文', text)] : []),
-      ...leftOut.map(problem),
+      ...[...leftOut, ...this.differences].map(problem),
     ];
+  }
+
+  private get differences(): string[] {
+    try {
+      return differences(this.asked, this.words, this.now);
+    } catch {
+      // What nobody can read is told already.
+      return [];
+    }
   }
 
   private refused(reason: unknown): HTMLElement[] {

@@ -70,13 +70,16 @@ function endedCard({ id, asked, entries }: ChatCard): HTMLElement {
 
 /** What a reply wants to write into the user's tools, or has written. Nothing of it happens before the user says so. */
 export function cardElement(card: ChatCard): HTMLElement {
-  const { id, asked: at, isPart, entries } = card;
+  const { id, asked: at, isPart, entries, words } = card;
   const places = entries.flatMap(({ state }, place) => (state === 'open' ? place : []));
   const open = places.map((place) => entries[place]!);
   if (open.length === 0) return endedCard(card);
   const asked = new Date(at);
   const actions = open.map(({ action }) => action);
-  const rows = open.map(({ action }, place) => new CardRow(action, asked, actions.slice(0, place)));
+  const isOneMatter = actions.length === 1 || actions.every(({ type }) => type === 'add_transaction');
+  const rows = actions.map(
+    (action, place) => new CardRow(action, asked, actions.slice(0, place), isOneMatter ? words : ''),
+  );
   const { title, confirm, onlyDeletes, hint } = cardTexts(actions);
   const yes = el('button', { class: `btn btn-primary ${onlyDeletes ? 'btn-danger' : ''}`, type: 'button' }, confirm);
   const no = el('button', { class: 'btn btn-quiet', type: 'button' }, '取消');

@@ -8,6 +8,7 @@ import { carryOut, kindOf } from '../../actions/page/dispatcher';
 import { renderInlineActions } from '../../actions/page/navigation-buttons';
 import { understood } from '../../actions/page/understood';
 import type { ChatAction } from '../../actions/shared/actions';
+import { inOwnUnit } from '../../actions/shared/compared';
 import { hasBrokenActions, parseReply, visibleText, withEnds, withMarkers } from '../../actions/shared/reply';
 import { saveEmotionLog } from '../../context/page/emotion-log';
 import { getRecentHistory } from '../../context/page/history-window';
@@ -172,12 +173,14 @@ async function conclude(reply: Reply, raw: string, { ending, search, claims }: E
   const { text, actions, emotionId } = parseReply(withEnds(raw));
   const memories = memoriesIn(actions);
   const unwritten = isWhole ? whyUnwritten(raw, reply.asked) : '';
-  const offers = unwritten ? [] : corrected(typedText(reply.sent), offersIn(actions), reply.id);
+  const words = typedText(reply.sent);
+  const offered = offersIn(actions).map((action) => inOwnUnit(action, words, reply.asked));
+  const offers = unwritten ? [] : corrected(words, offered, reply.id);
   const remembered = carryOut(memories, reply.asked);
   const said = (isWhole ? text : visibleText(raw)) || (unwritten ? '' : wordless(offers, await remembered));
   const remark = unwritten ? `这件事还没有写进去：${unwritten}` : ending;
   const shown = scoreInWords(remark ? `${said}\n\n（${remark}）`.trim() : said);
-  const card = newCard(offers, reply.asked, hasBrokenActions(withEnds(raw)));
+  const card = { ...newCard(offers, reply.asked, hasBrokenActions(withEnds(raw))), words };
   reply.settle(shown, search?.sources, claims ? { ...card, claims: 'open' } : card);
   // The page draws the reply before it goes on.
   await new Promise((done) => setTimeout(done));

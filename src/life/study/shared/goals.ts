@@ -84,6 +84,10 @@ export function loggedProgress(
   return [{ from: began, to, at }, ...log.filter((entry) => !isToday(entry))];
 }
 
+/** Where the progress stood when the day began. */
+export const morningOf = ({ completed, progressLog }: StudyGoal, today: Day): number =>
+  Math.min(completed, progressLog?.findLast(isOn(today))?.from ?? completed);
+
 type GoalQuota =
   { mode: 'none' } | { mode: 'slow'; days: number } | { mode: 'pill' | 'degrade'; quota: number; days: number };
 
@@ -94,7 +98,7 @@ type GoalQuota =
 export function goalQuotaInfo(goal: StudyGoal, today: Day): GoalQuota {
   const left = daysLeft(goal, today);
   if (left === null || left < 0 || isFinished(goal)) return { mode: 'none' };
-  const morning = Math.min(goal.completed, goal.progressLog?.findLast(isOn(today))?.from ?? goal.completed);
+  const morning = morningOf(goal, today);
   const remaining = goal.total - morning;
   const days = left + 1;
   const share = Math.ceil(remaining / days);

@@ -1,5 +1,7 @@
+import { localDateStr } from '../../../../base/data/shared/dates';
 import { roundTo } from '../../../../base/data/shared/numbers';
 import { isScaled } from '../../../../base/data/shared/quantities';
+import { morningOf } from '../../../../life/study/shared/goals';
 import { modules } from '../../../../shell/modules/page/modules';
 import type { StudyGoal } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
@@ -64,7 +66,7 @@ export const studyKinds = {
     label: '学习进度',
     fields: 'title（已有目标的标题）、delta（这次增加多少，数字）、unit',
     follows: true,
-    plan(action): Plan {
+    plan(action, at): Plan {
       const goal = goalToUpdate(action);
       const { id, title, completed, total, unit } = goal;
       const step =
@@ -73,11 +75,16 @@ export const studyKinds = {
       // Nobody writes 3000 万字 of 20 in a day: it was told in a smaller unit.
       if (step > total && isScaled(unit)) throw new Refusal(`${step}${unit}比整个目标还多，没说清楚是多少`);
       const after = progressAfter(goal, step);
+      const morning = morningOf(goal, localDateStr(at));
       if (after < 0) throw new Refusal('进度不能小于 0');
       if (after === completed) throw new Refusal('这个目标已经完成了');
       return {
         line: `${title} 进度 ${step < 0 ? '' : '+'}${step}${unit}`,
-        details: [`${completed} → ${after}，共 ${total} ${unit}`],
+        details: [
+          `${completed} → ${after}，共 ${total} ${unit}`,
+          // Whoever tells the day's sum sees that it is added to what stands there.
+          morning < completed && `今天一共会是 ${roundTo(after - morning, DIGITS)} ${unit}`,
+        ],
         targets: targetsOf([goal], titleOf),
         settled: { reaches: after },
         act() {

@@ -1,5 +1,5 @@
-/** Teaches the reply protocol. `records` tells of each action's fields; the 【】 names of data are the digest's headings. */
-export const actionRules = (records: string): string => `## 操作执行铁律（最高优先级）
+/** Teaches the reply protocol. `today` stands in its example, since models copy that. `records` tells of each action's fields; the 【】 names of data are the digest's headings. */
+export const actionRules = (records: string, today: string): string => `## 操作执行铁律（最高优先级）
 
 1. 只要用户想动数据（记、加、改、删、打卡……），回复末尾就必须附上 @@ACTION_START 块。
 
@@ -34,10 +34,10 @@ export const actionRules = (records: string): string => `## 操作执行铁律�
 
 午饭 35 块，我来记上。
 @@ACTION_START
-[{"type":"add_transaction","txn_type":"expense","category":"餐饮","amount":35,"date":"2026-03-15","note":"午饭"}]
+[{"type":"add_transaction","txn_type":"expense","category":"餐饮","amount":35,"date":"${today}","note":"午饭"}]
 @@ACTION_END
 
-例子里的日期只是样子，实际日期按「当前本地时间」推算。
+日期按「当前本地时间」推算。
 
 9. 支持的操作和字段：
 

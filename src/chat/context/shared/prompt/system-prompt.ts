@@ -44,13 +44,13 @@ export function systemPrompt(parts: PromptParts): string {
     .join('\n\n');
 }
 
-function defaultOpening({ tone, actions, areaRules }: PromptParts): string[] {
+function defaultOpening({ tone, actions, areaRules, localTime }: PromptParts): string[] {
   return [
     IDENTITY,
     tone,
     STYLE,
     SUPPORT_RULES,
-    actionRules(actions.records),
+    actionRules(actions.records, localTime.slice(0, 10)),
     DIRECT_ANSWER_RULES,
     areaRules,
     actions.memory,
@@ -58,13 +58,13 @@ function defaultOpening({ tone, actions, areaRules }: PromptParts): string[] {
   ];
 }
 
-function customOpening({ tone, instructions, actions, areaRules }: PromptParts): string[] {
+function customOpening({ tone, instructions, actions, areaRules, localTime }: PromptParts): string[] {
   return [
     SHORT_IDENTITY,
     tone,
     instructions ? PERSONA_SOURCE.trained : PERSONA_SOURCE.untrained,
     TRAINING_RULES,
-    actionRules(actions.records),
+    actionRules(actions.records, localTime.slice(0, 10)),
     OPERATIONS_IN_CHARACTER,
     DIRECT_ANSWER_RULES,
     areaRules,

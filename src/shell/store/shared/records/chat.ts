@@ -57,6 +57,7 @@ export interface ChatMessage {
 export interface ChatCard {
   id: string; // of the reply
   asked: Ms; // the moment that "今天" counts from
+  words?: string; // what the user had said
   isPart?: boolean; // the reply had more, which nobody can read
   entries: CardEntry[];
   claims?: 'open' | 'off'; // without entries: the reply only says that it has written something; "off": the user knows
