@@ -230,7 +230,7 @@ export const STORE_KEYS = {
   // chat/actions
   chatCards: key<ChatCard[]>({
     exported: 83,
-    secret: ['arrayItem'],
+    secret: 'items',
     form: [{ id: 'text', asked: 'number', entries: [{ action: {}, state: 'text' }] }],
   }), // oldest first; each goes with its message
   currentMood: key<MoodKey>({ migrated: 19, exported: 29, synced: [25, 'value'] }), // the last one the chat recorded
