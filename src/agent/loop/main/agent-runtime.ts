@@ -5,7 +5,6 @@ import { timeName } from '../../../base/data/shared/day-names';
 import type { Dispose } from '../../../base/data/shared/disposers';
 import { inWords } from '../../../base/data/shared/in-words';
 import { errorMessage, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
-import { cutText } from '../../../base/data/shared/text';
 import { isEpochOver } from '../../../base/files/main/epoch';
 import { resolveRealPath } from '../../../base/files/main/real-path';
 import type {
@@ -30,7 +29,7 @@ import { filesSeenBy } from '../../tools/main/seen-files';
 import type { TargetPath } from '../../tools/main/target-paths';
 import { TaskClock } from '../../tools/main/task-clock';
 import { getToolMeta } from '../../tools/shared/tool-meta';
-import { type LeftProgram, runningIn, scratchFolder } from '../../tools/shell/main/scratch-folder';
+import { type LeftProgram, runningIn, scratchFolder, shownProgram } from '../../tools/shell/main/scratch-folder';
 import { newestPlan } from '../../tools/task/main/plan/plan';
 import { CANCELLED } from '../shared/cancelled';
 import { isGrantCategory } from '../shared/grants';
@@ -55,7 +54,6 @@ import { watchFolder } from './workspace-changes';
 
 const DEFAULT_TURNS = 25;
 const DEFAULT_TIMEOUT_MS = 300_000;
-const MAX_COMMAND = 80; // characters in a report
 /** Keeping files takes no longer without a word. */
 const QUIET_MS = 1000;
 const KEEPING = '要改动的内容比较多，先留一份原样的副本，好随时能退回来，稍等一下……';
@@ -171,9 +169,8 @@ export class AgentRuntime implements Runtime {
 
   /** What the user may want to end later. */
   private stillRunning(): string {
-    const begun = runningIn(this.toolContext.scratchDir!).filter((program) => !this.runningBefore.includes(program));
-    const commands = begun.map(({ command }) => `\`${cutText(command.replace(/\s+/g, ' '), MAX_COMMAND, '…')}\``);
-    return commands.length > 0 ? `\n\n后台还开着：${commands.join('、')}` : '';
+    const programs = runningIn(this.toolContext.scratchDir!).filter((program) => !this.runningBefore.includes(program));
+    return programs.length > 0 ? `\n\n后台还开着：${programs.map(shownProgram).join('、')}` : '';
   }
 
   /** Once there is an answer, only the memory work is left to stop. */

@@ -3,6 +3,7 @@ import { mkdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { attempt } from '../../../../base/data/shared/attempt';
+import { cutText } from '../../../../base/data/shared/text';
 
 /** A program that runs on when the call that has started it is over. */
 export interface LeftProgram {
@@ -10,6 +11,10 @@ export interface LeftProgram {
   isRunning(): boolean;
   end(): void;
 }
+
+const MAX_SHOWN = 80; // characters
+/** Where its outputs go says nothing to the user. */
+const OUTPUTS = /(?:\s*[\d&]?>{1,2}\s*(?:"[^"]*"|[^\s"]+))*\s*&?\s*$/;
 
 const folders = new Map<string, string>();
 const programs = new Map<string, LeftProgram[]>();
@@ -52,3 +57,7 @@ export const runsOn = (folder: string, program: LeftProgram): void =>
 /** What the commands of a conversation have left running. */
 export const runningIn = (folder: string): LeftProgram[] =>
   (programs.get(folder) ?? []).filter((program) => program.isRunning());
+
+/** As an answer names it. */
+export const shownProgram = ({ command }: LeftProgram): string =>
+  `\`${cutText(command.replace(OUTPUTS, '').replace(/\s+/g, ' '), MAX_SHOWN, '…')}\``;
