@@ -17,7 +17,7 @@ const CALLS = [
   { name: 'file_list', args: { dir_path: 'src' } },
   { name: 'file_search', args: { query: 'total', dir_path: 'src' } },
   { name: 'glob', args: { pattern: '**/*.mjs' } },
-  { name: 'bash', args: { command: 'echo hello' } },
+  { name: 'bash', args: { command: 'echo hello | tee 周报.md' } },
   { name: 'file_edit', args: { file_path: 'src/total.mjs', old_string: 'total = 1', new_string: 'total = 3' } },
 ];
 
@@ -55,10 +55,14 @@ test('the cards show what the real tools give, and a message takes back what the
   await expect.poll(() => page.locator('.agent-done > summary').textContent()).toContain('1 个文件已更改 +1 -1');
   await expect.poll(() => page.locator('#agent-send-btn').textContent()).toBe('发送');
   expect(readFileSync(file, 'utf8')).not.toBe(BEFORE);
+  const report = join(workDir, '周报.md');
+  writeFileSync(report, '# 周报\n自己写的\n');
   await page.locator('#agent-messages .user').click({ button: 'right' });
   await page.getByRole('menuitem', { name: '对话和代码回退到此处' }).click();
-  await page.locator('.toast', { hasText: '已恢复 1 个文件' }).waitFor();
-  expect(readFileSync(file, 'utf8')).toBe(BEFORE);
+  await page.locator('#confirm-message', { hasText: '周报.md 后来又改过' }).waitFor();
+  await page.click('#confirm-ok');
+  await page.locator('.toast', { hasText: '已恢复 1 个文件。周报.md 后来又改过' }).waitFor();
+  expect([file, report].map((path) => readFileSync(path, 'utf8'))).toEqual([BEFORE, '# 周报\n自己写的\n']);
   await app.remove();
   await server.close();
   await rm(workDir, { recursive: true });

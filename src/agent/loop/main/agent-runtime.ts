@@ -43,7 +43,7 @@ import { Judge } from './judge';
 import { memoryDirOf } from './memory-work';
 import type { History, Images } from './opening';
 import { OWN_TOOLS } from './own-tools';
-import { namedFiles, wordsOf, worksOn } from './program-changes';
+import { foldersElsewhere, namedFiles, wordsOf, worksOn } from './program-changes';
 import { stopWithAll } from './quitting';
 import { reviewCall } from './review';
 import { RunEnd } from './run-end';
@@ -422,10 +422,11 @@ export class AgentRuntime implements Runtime {
 
   private async watchProgram(toolName: string, args: JsonRecord): Promise<() => Promise<void>> {
     const { taskId, context } = this;
-    const { workDir } = this.toolContext;
     if (!taskId) return async () => {};
+    const workDir = resolveRealPath(this.toolContext.workDir) ?? this.toolContext.workDir;
     // In a terminal it works on when the call has ended.
-    const end = toolName === 'terminal' ? async () => null : await watchFolder(resolveRealPath(workDir) ?? workDir);
+    const end =
+      toolName === 'terminal' ? async () => null : await watchFolder(workDir, foldersElsewhere(args, workDir));
     return async () => this.tried(fileHistoryOf(context).note(taskId, await end(), wordsOf(args)));
   }
 

@@ -1,4 +1,14 @@
-import { appendFileSync, existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  appendFileSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
@@ -8,6 +18,7 @@ import { TASK_TOOLS } from '../../tasks/main/task-tools';
 import { ToolRegistry } from '../../tools/main/registry';
 import { wordsOf } from './program-changes';
 import { rewindFiles } from './rewind';
+import { watchFolder } from './workspace-changes';
 
 const server = await startModelServer();
 afterAll(() => server.close());
@@ -132,6 +143,19 @@ test.skipIf(process.platform === 'win32').each([
   expect(Object.keys(now).sort()).toEqual(Object.keys(files).sort());
   expect(count).toBeGreaterThan(0);
   expect(Object.values(now).filter((text) => text.endsWith('+'))).toHaveLength(count);
+});
+
+test('what a program moves into a folder elsewhere that its call names is found there', async () => {
+  const [workDir, outside] = ['in', 'out'].map((name) => mkdtempSync(join(tmpdir(), `lorwen-${name}-`))) as [
+    string,
+    string,
+  ];
+  mkdirSync(join(workDir, 'docs'));
+  for (const name of ['a.txt', 'docs/c.md']) writeFileSync(join(workDir, name), name);
+  const end = await watchFolder(workDir, [outside]);
+  for (const name of ['a.txt', 'docs']) renameSync(join(workDir, name), join(outside, name));
+  const move = (name: string) => ({ from: join(workDir, name), to: join(outside, name) });
+  expect(await end()).toMatchObject({ lost: [], moved: [move('a.txt'), move('docs')] });
 });
 
 test.skipIf(process.platform === 'win32')('what a command has left alone is none of its changes', async () => {

@@ -104,6 +104,12 @@ export async function namedFiles(args: unknown, workDir: string, guard: PathGuar
   };
 }
 
+/** Folders outside of the workspace that a call names: something may be moved there. */
+export function foldersElsewhere(args: unknown, workDir: string): string[] {
+  const places = wordsOf(args).map((word) => meantPath(workDir, word));
+  return [...new Set(places.filter((path) => !isPathInside(path, workDir)))];
+}
+
 /** A place in the workspace and the folders above it, as far as they aren't there. */
 function freeAt(path: string, workDir: string): string[] {
   if (!isPathInside(path, workDir) || path.split(sep).some(isMade)) return [];

@@ -1,6 +1,8 @@
-import { basename, dirname, join } from 'node:path';
+import type { Stats } from 'node:fs';
+import { basename, dirname, join, sep } from 'node:path';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { statsAt } from '../../../base/files/main/entry-kind';
+import { entriesOf } from '../../../base/files/main/folder-entries';
 import { runJob } from '../../../base/process/main/jobs';
 import { eachEntry, isShown, type Snapshot } from '../../schedule/main/heartbeat/workspace-snapshot';
 import { fileStamp } from './file-history-copies';
@@ -28,13 +30,16 @@ export interface WorkspaceChanges {
 
 const FOLDER = 'folder ';
 
+/** The number of a folder that is gone may belong to a new one. */
+const stampOf = (stats: Stats): string =>
+  stats.isDirectory() ? `${FOLDER}${stats.ino} ${stats.birthtimeMs}` : fileStamp(stats);
+
 /** A job: by its stamp a file or folder is known again wherever it has gone. */
 export function stampsIn(root: string): [path: string, stamp: string][] {
   const stamps: [string, string][] = [];
   eachEntry(root, (path, entry) => {
     const stats = entry.isFile() || entry.isDirectory() ? statsAt(join(root, path)) : null;
-    // The number of a folder that is gone may belong to a new one.
-    if (stats) stamps.push([path, entry.isFile() ? fileStamp(stats) : `${FOLDER}${stats.ino} ${stats.birthtimeMs}`]);
+    if (stats) stamps.push([path, stampOf(stats)]);
   });
   return stamps;
 }
@@ -42,8 +47,14 @@ export function stampsIn(root: string): [path: string, stamp: string][] {
 /** Their files take too long to list. */
 const tooLarge = new Set<string>();
 
-/** Looks at a workspace now, and at the end again. null: it is too large to tell. */
-export async function watchFolder(workDir: string): Promise<() => Promise<WorkspaceChanges | null>> {
+/**
+ * Looks at a workspace now, and at the end again. null: it is too large to tell. `named`: folders elsewhere, into which
+ * something may be moved.
+ */
+export async function watchFolder(
+  workDir: string,
+  named: readonly string[] = [],
+): Promise<() => Promise<WorkspaceChanges | null>> {
   const look = async (): Promise<Snapshot | null> => {
     if (tooLarge.has(workDir)) return null;
     try {
@@ -57,7 +68,30 @@ export async function watchFolder(workDir: string): Promise<() => Promise<Worksp
   const before = await look();
   return async () => {
     const now = before && (await look());
-    return now && changesBetween(before, now, workDir);
+    return now && withMovedOut(changesBetween(before, now, workDir), before, { workDir, named });
+  };
+}
+
+/** What is gone from the workspace may lie in one of the named folders. */
+function withMovedOut(
+  changes: WorkspaceChanges,
+  before: Snapshot,
+  { workDir, named }: { workDir: string; named: readonly string[] },
+): WorkspaceChanges {
+  const known = new Map([...before].map(([path, stamp]) => [stamp, join(workDir, path)]));
+  const moved = named.flatMap((folder) =>
+    entriesOf(folder).flatMap(({ name }): Move[] => {
+      const to = join(folder, name);
+      const stats = statsAt(to);
+      const from = stats && known.get(stampOf(stats));
+      return from && !statsAt(from) ? [{ from, to, isFolder: stats.isDirectory(), isReplaced: false }] : [];
+    }),
+  );
+  const isOut = (path: string): boolean => moved.some(({ from }) => path === from || path.startsWith(from + sep));
+  return {
+    ...changes,
+    lost: changes.lost.filter((path) => !isOut(path)),
+    moved: [...changes.moved, ...moved],
   };
 }
 

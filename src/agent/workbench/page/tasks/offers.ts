@@ -43,13 +43,10 @@ export async function offerUnfinished(): Promise<void> {
   await offerArchive();
 }
 
-/** Going on elsewhere would be another task. */
+/** Elsewhere its prompt is that of another task. The card leads back. */
 function leaveFolder(path: string | null): void {
   const { stopped } = leftTasks;
-  if (!stopped || stopped.workspace === path) return;
-  forgetPrompt(stopped.id);
-  void leftTasks.drop(stopped.id);
-  if (leftTasks.cutOff.length === 0) removeCard();
+  if (stopped && stopped.workspace !== path) forgetPrompt(stopped.id);
 }
 
 function removeCard(): void {

@@ -91,8 +91,9 @@ async function prepare(content: TaskContent, options: StartOptions): Promise<boo
 
 /** The unfinished task that a text means: that of its own prompt in the box, or the one that stands right above it. */
 function earlierTask(text: string): Interrupted | null {
-  const left = [...leftTasks.cutOffHere, leftTasks.stopped];
-  const meant = left.find((task) => task && isNewest(task) && goesOnWith(text, task));
+  const { cutOffHere, stopped } = leftTasks;
+  const left = [...cutOffHere, ...(stopped?.workspace === workspace.path ? [stopped] : [])];
+  const meant = left.find((task) => isNewest(task) && goesOnWith(text, task));
   const earlier = taskOfReturned(text) ?? meant;
   return earlier && !tasks.byId(earlier.id) ? earlier : null;
 }
