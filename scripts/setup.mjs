@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process';
-import { existsSync, lstatSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, lstatSync, readdirSync, readFileSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
 export const root = join(import.meta.dirname, '..');
@@ -72,6 +72,9 @@ function isBuilt() {
 
 export function build() {
   if (isBuilt()) return;
+  // What is saved while it runs may not be in it.
+  const begun = new Date();
   run(process.execPath, ['scripts/build.mjs']);
   writeFileSync(BUILD_MARK, '');
+  utimesSync(BUILD_MARK, begun, begun);
 }

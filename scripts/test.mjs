@@ -12,6 +12,7 @@ const chosen = process.argv.slice(2);
 const checks = [
   ['node_modules/typescript/bin/tsc', '-b'],
   ['scripts/lint/imports.mjs'],
+  ['scripts/lint/css-variables.mjs'],
   // Whoever chooses tests is in the middle of something, and wants their result before that of the style.
   ...(chosen.length > 0 ? [] : [style]),
 ].map((check) => once(spawn(process.execPath, check, { cwd: root, stdio: 'inherit' }), 'exit'));

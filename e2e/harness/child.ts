@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { rmSync } from 'node:fs';
-import { basename, join } from 'node:path';
+import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { build } from 'esbuild';
 
@@ -11,13 +11,13 @@ const root = join(import.meta.dirname, '../..');
  * As in the built application, what the start doesn't need is read when it is first used.
  */
 export async function bundle(script: string): Promise<string> {
-  const name = basename(script, '.ts');
+  const name = script.replace('.ts', '').replaceAll('/', '-');
   const outdir = join(root, '.cache/scripts');
   rmSync(join(outdir, name), { recursive: true, force: true });
   const common = { bundle: true, platform: 'node', format: 'esm', packages: 'external', logLevel: 'error' } as const;
   await build({
     ...common,
-    entryPoints: [join(root, script)],
+    entryPoints: { [name]: join(root, script) },
     outdir,
     outExtension: { '.js': '.mjs' },
     splitting: true,

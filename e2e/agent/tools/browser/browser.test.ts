@@ -6,6 +6,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { getConfig, initSecurity } from '../../../../src/agent/security/main/security';
 import { BrowserManager } from '../../../../src/agent/tools/browser/main/browser-manager';
+import { isAlive } from '../../../../src/base/process/main/is-alive';
 import { runProgram } from '../../../../src/base/process/main/run-program';
 import { findBrowser } from '../../../../src/shell/host/main/chromium/browser';
 import { listen } from '../../../../testing/servers/listen';
@@ -238,13 +239,6 @@ test.skipIf(process.platform === 'win32')('nothing of it is left when its applic
   expect(started.length).toBeGreaterThan(2);
   owner.kill('SIGKILL');
   await ended;
-  const isAlive = (pid: number): boolean => {
-    try {
-      return process.kill(pid, 0);
-    } catch {
-      return false;
-    }
-  };
   await expect.poll(() => started.filter(isAlive), { timeout: 15_000 }).toEqual([]);
   expect(profilesOf(owner.pid!)).toHaveLength(1);
   await manager.close();

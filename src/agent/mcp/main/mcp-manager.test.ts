@@ -48,19 +48,13 @@ serveStdio(() => {
   };
 }
 
+import { isAlive } from '../../../base/process/main/is-alive';
+
 function start(app: ReturnType<typeof mcpApp>, options = {}) {
   const task = app.task(options);
   managers.push(task.manager);
   return task;
 }
-
-const isAlive = (pid: number): boolean => {
-  try {
-    return process.kill(pid, 0);
-  } catch {
-    return false;
-  }
-};
 
 test('the first calls start a server once; new tools join the task; nothing outlives it', async () => {
   vi.stubEnv('LORWEN_TEST_KEY', 'private');

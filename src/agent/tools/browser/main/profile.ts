@@ -1,6 +1,7 @@
 import { mkdtemp, readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { isAlive } from '../../../../base/process/main/is-alive';
 
 const PREFIX = 'lorwen-agent-browser-';
 
@@ -8,7 +9,7 @@ const PREFIX = 'lorwen-agent-browser-';
 export async function newProfile(temp = tmpdir()): Promise<string> {
   const names = await readdir(temp).catch(() => []);
   const left = names.filter(
-    (name) => name.startsWith(PREFIX) && !isRunning(Number.parseInt(name.slice(PREFIX.length), 10)),
+    (name) => name.startsWith(PREFIX) && !isAlive(Number.parseInt(name.slice(PREFIX.length), 10)),
   );
   await Promise.all(left.map((name) => removeProfile(join(temp, name))));
   return mkdtemp(join(temp, `${PREFIX}${process.pid}-`));
@@ -17,11 +18,3 @@ export async function newProfile(temp = tmpdir()): Promise<string> {
 /** What can't be removed yet, since the browser still writes its last files, goes the next time. */
 export const removeProfile = (profile: string): Promise<void> =>
   rm(profile, { recursive: true, force: true, maxRetries: 5 }).catch(() => {});
-
-function isRunning(pid: number): boolean {
-  try {
-    return process.kill(pid, 0);
-  } catch (error) {
-    return (error as NodeJS.ErrnoException).code === 'EPERM';
-  }
-}

@@ -3,6 +3,7 @@ import { readFileSync, readlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Duplex } from 'node:stream';
 import { setTimeout as pause } from 'node:timers/promises';
+import { isAlive } from '../../../../base/process/main/is-alive';
 import { launchDetached } from '../../../../base/process/main/launch';
 import { BrowserPipe } from './pipe';
 
@@ -148,8 +149,7 @@ export function hasOwner(profile: string): boolean {
     const owner = /-(\d+)$/.exec(readlinkSync(join(profile, 'SingletonLock')))?.[1];
     // After a power cut, another program may have got the number of the browser that left the lock.
     if (process.platform === 'linux') return readFileSync(`/proc/${owner}/cmdline`, 'utf8').includes(profile);
-    process.kill(Number(owner), 0);
-    return true;
+    return isAlive(Number(owner));
   } catch {
     return false;
   }
