@@ -40,7 +40,7 @@ test('a canvas keeps what was drawn and written on it, and every picture that it
   }
   // The killed application's browser may still write its last files.
   await rm(folder, { recursive: true, force: true, maxRetries: 20 });
-}, 120_000);
+});
 
 test('a record that is being deleted is in its list or in the recycle bin', async () => {
   const script = await bundle('e2e/killed/deletions.ts');
@@ -60,7 +60,7 @@ test('a record that is being deleted is in its list or in the recycle bin', asyn
     expect(found.size, `round ${round}`).toBe(ids.length);
   }
   await rm(folder, { recursive: true });
-}, 120_000);
+});
 
 test('the audit ledger keeps every entry that was written, and takes no kill for tampering', async () => {
   const script = await bundle('e2e/killed/ledger.ts');
@@ -78,7 +78,7 @@ test('the audit ledger keeps every entry that was written, and takes no kill for
     expect((await ledger.getStats()).totalEntries).toBeGreaterThanOrEqual(written);
   }
   await rm(folder, { recursive: true });
-}, 120_000);
+});
 
 test('each scheduled job comes to one end, and says how often it was interrupted', async () => {
   const script = await bundle('e2e/killed/jobs.ts');
@@ -113,4 +113,4 @@ test('each scheduled job comes to one end, and says how often it was interrupted
   // One may also have ended without being told, between the mark of its run and its beginning.
   expect(runs.length).toBeGreaterThanOrEqual(begun);
   await rm(folder, { recursive: true });
-}, 120_000);
+});

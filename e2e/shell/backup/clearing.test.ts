@@ -150,14 +150,14 @@ test('who clears all data with the backups leaves no word of theirs, whatever wa
   );
   await run('m1', `${WORD} waits`);
   await run('m2', `${WORD} runs a loop`);
-  await expect.poll(() => existsSync(join(workDir, 'command.txt')), { timeout: 20_000 }).toBe(true);
+  await expect.poll(() => existsSync(join(workDir, 'command.txt'))).toBe(true);
   await page.evaluate(() => void window.lorwen.ipc.invoke('memory-deep-memory-scan'));
   await page.evaluate(() => window.Router?.navigateTo('ai'));
   await page.fill('#ai-input', `${WORD} hello`);
   await page.press('#ai-input', 'Enter');
   await page.fill('#ai-input', `${WORD} draft`);
   const asked = (text: string) => () => server.requests.some((request) => textOf(request).includes(text));
-  for (const text of ['waits', 'hello', 'prompt']) await expect.poll(asked(text), { timeout: 20_000 }).toBe(true);
+  for (const text of ['waits', 'hello', 'prompt']) await expect.poll(asked(text)).toBe(true);
   await expect.poll(() => server.memoryRequests.length).toBeGreaterThan(0);
 
   await page.evaluate(() => void window.clearAllData?.());
@@ -176,7 +176,7 @@ test('who clears all data with the backups leaves no word of theirs, whatever wa
   await app.quit();
   expect(traces(app)).toEqual([]);
   await server.close();
-}, 90_000);
+});
 
 test('whoever goes on after clearing finds that everything works as before', async () => {
   const server = await startModelServer((request) =>
@@ -227,7 +227,7 @@ test('whoever goes on after clearing finds that everything works as before', asy
     await expect.poll(() => app.main.store.read('tasks')).toMatchObject([{ text: name }]);
     const written = ['memory/daily', 'agent-usage-ledger.json', 'agent-sessions', '.agent-snapshots/history.json'];
     const missing = () => written.filter((file) => !existsSync(join(userData, file)));
-    await expect.poll(missing, { timeout: 10_000 }).toEqual([]);
+    await expect.poll(missing).toEqual([]);
   };
   await work('first');
   await page.evaluate(() => void window.clearAllData?.());
@@ -240,4 +240,4 @@ test('whoever goes on after clearing finds that everything works as before', asy
   await expect.poll(runs, { timeout: 40_000 }).toMatchObject({ runs: [{ jobName: 'second', status: 'success' }] });
   await server.close();
   await app.remove();
-}, 150_000);
+});

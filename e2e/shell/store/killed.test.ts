@@ -44,8 +44,8 @@ async function killAgainAndAgain(script: string, rounds: number): Promise<void> 
 test('killed at any moment under a stream of saves, the data files lose nothing that was answered', async () => {
   const script = await bundle('e2e/killed/store.ts');
   await Promise.all(Array.from({ length: 4 }, () => killAgainAndAgain(script, 25)));
-}, 120_000);
+});
 
 test('nor does the whole application', async () => {
   await killAgainAndAgain(await bundle('e2e/killed/app.ts'), 3);
-}, 120_000);
+});

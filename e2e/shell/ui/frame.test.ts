@@ -105,7 +105,7 @@ test('quick presses of Enter ask, and answer nothing; once the question has stoo
     document.querySelector('.main-content')!.prepend(button);
     button.focus();
   });
-  for (let times = 0; times < 3; times++) await page.keyboard.press('Enter', { delay: 60 });
+  await app.quickly('Enter', 'Enter', 'Enter');
   const cleared = () => page.evaluate(() => (window as { cleared?: unknown }).cleared);
   expect(await cleared()).toBe('waiting');
   await page.waitForSelector('#confirm-modal.show .modal-content:not([inert])');
@@ -471,9 +471,15 @@ test('a row that flies out is deleted once, also when the user leaves the page m
     list.append(...['a', 'b', 'c'].map((text) => Object.assign(document.createElement('li'), { textContent: text })));
     settings!.append(list);
     let deletions = 0;
-    window.Motion?.flipRemove(list.firstElementChild as HTMLElement, { onDone: () => deletions++ });
-    // It takes longer than the flight.
+    const flown = new Promise<void>((done) => {
+      const onDone = (): void => {
+        deletions++;
+        done();
+      };
+      window.Motion?.flipRemove(list.firstElementChild as HTMLElement, { onDone });
+    });
     await new Promise<void>((done) => window.Motion?.pageTo(settings, challenge, -1, done));
+    await flown;
     const left = list.textContent;
     list.remove();
     return { deletions, left };

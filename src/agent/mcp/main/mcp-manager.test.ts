@@ -70,7 +70,7 @@ test('the first calls start a server once; new tools join the task; nothing outl
   expect(server.pids()).toHaveLength(2);
   const seen = JSON.parse(String(first!.data));
   expect([seen.OWN, seen.NODE_OPTIONS, seen.LORWEN_TEST_KEY]).toEqual(['1', undefined, undefined]);
-  await expect.poll(() => onToolsChanged.mock.calls.length, { timeout: 10_000 }).toBe(1);
+  await expect.poll(() => onToolsChanged.mock.calls.length).toBe(1);
   expect(onToolsChanged.mock.calls[0]![0][0].mcpToolName).toBe('grown');
   expect(manager.getTools()[0]).toBe(env);
 
@@ -78,7 +78,7 @@ test('the first calls start a server once; new tools join the task; nothing outl
   expect(await env!.call({}, context)).toMatchObject({
     error: 'MCP 工具调用失败: MCP 服务器 "本地" 未连接：任务已结束，连接通道已关闭',
   });
-  await expect.poll(() => isAlive(server.pids()[1]!), { timeout: 10_000 }).toBe(false);
+  await expect.poll(() => isAlive(server.pids()[1]!)).toBe(false);
 }, 60_000);
 
 test('a task that ends while a server is still starting ends that, too', async () => {
@@ -86,10 +86,10 @@ test('a task that ends while a server is still starting ends that, too', async (
   const { manager } = start(mcpApp({ slow: server.entry }));
   const connecting = manager.ensureConnected('slow');
   connecting.catch(() => {});
-  await expect.poll(() => server.pids().length, { timeout: 10_000 }).toBe(1);
+  await expect.poll(() => server.pids().length).toBe(1);
   await manager.disconnectAll();
   await expect(connecting).rejects.toThrow('取消连接：任务已结束');
-  await expect.poll(() => isAlive(server.pids()[0]!), { timeout: 10_000 }).toBe(false);
+  await expect.poll(() => isAlive(server.pids()[0]!)).toBe(false);
 }, 60_000);
 
 test('a new server that starts slowly has its tools ready for the next task, however short those before it were', async () => {
@@ -99,7 +99,7 @@ while (!existsSync(${JSON.stringify(downloaded)})) await new Promise((done) => s
   const { app, path } = mcpApp();
   const { command, args } = server.entry;
   await new McpSettings(app).add({ name: 'slow', command, args });
-  await expect.poll(() => server.pids().length, { timeout: 10_000 }).toBe(1);
+  await expect.poll(() => server.pids().length).toBe(1);
 
   const ofMcp = vi.fn();
   const offer = () => {
@@ -112,7 +112,7 @@ while (!existsSync(${JSON.stringify(downloaded)})) await new Promise((done) => s
   await short.manager.disconnectAll();
   expect(server.pids()).toHaveLength(1);
   writeFileSync(downloaded, '');
-  await expect.poll(long.tools, { timeout: 20_000 }).toEqual(['mcp__slow__env', 'mcp__slow__grow']);
+  await expect.poll(long.tools).toEqual(['mcp__slow__env', 'mcp__slow__grow']);
   expect(short.tools()).toEqual([]);
   expect(ofMcp).not.toHaveBeenCalled();
   expect(offer().tools()).toEqual(['mcp__slow__env', 'mcp__slow__grow']);
@@ -121,9 +121,9 @@ while (!existsSync(${JSON.stringify(downloaded)})) await new Promise((done) => s
   writeFileSync(path, '{}');
   rmSync(downloaded);
   await new McpSettings(app).add({ name: 'other', command, args });
-  await expect.poll(() => server.pids().length, { timeout: 10_000 }).toBe(3);
+  await expect.poll(() => server.pids().length).toBe(3);
   for (const stop of app.life.onEnd) await stop();
-  await expect.poll(() => isAlive(server.pids()[2]!), { timeout: 10_000 }).toBe(false);
+  await expect.poll(() => isAlive(server.pids()[2]!)).toBe(false);
 }, 60_000);
 
 test('the settings tell how the last start of a server went, also one by a task', async () => {
@@ -140,7 +140,7 @@ test('the settings tell how the last start of a server went, also one by a task'
   await settings.add({ name: 'broken', command: process.execPath, args: [script] });
   expect((await rows()).broken).toEqual({ isStarting: true });
   const failure = expect.stringContaining(`Cannot find module '${script}'`);
-  await expect.poll(rows, { timeout: 20_000 }).toEqual({ fine: { tools: 2 }, broken: { failure } });
+  await expect.poll(rows).toEqual({ fine: { tools: 2 }, broken: { failure } });
 
   // Repaired by hand, and used by the next task.
   writeFileSync(script, readFileSync(localServer().entry.args[0]!));

@@ -51,7 +51,7 @@ test.runIf(process.platform === 'linux')('a limit ends the whole tree, also what
   const stubborn = `(trap '' TERM; sh -c 'echo $PPID' > stubborn; while :; do sleep 0.1; done) & wait`;
   const { timedOut, signal } = await shell(stubborn, { cwd: folder, timeoutMs: 500 });
   expect([timedOut, signal]).toEqual([true, 'SIGTERM']);
-  await expect.poll(isGone(await pidIn('stubborn')), { timeout: 15_000 }).toBe(true);
+  await expect.poll(isGone(await pidIn('stubborn'))).toBe(true);
 
   const cancelled = await shell('sleep 60', { signal: AbortSignal.abort() });
   expect([cancelled.timedOut, cancelled.signal]).toEqual([false, 'SIGTERM']);
@@ -82,7 +82,7 @@ test.runIf(process.platform === 'linux')(
 
     const launcher = startChild('sh', ['-c', 'sleep 60 & echo $!']);
     const pid = new Promise<number>((done) => launcher.onLine((line) => done(Number(line))));
-    await expect.poll(isGone(await pid), { timeout: 15_000 }).toBe(true);
+    await expect.poll(isGone(await pid)).toBe(true);
 
     const missing = startChild('no-such-program', []);
     expect((await missing.ended).error?.code).toBe('ENOENT');

@@ -58,7 +58,7 @@ test.runIf(process.platform !== 'win32')(
     // What has ended may wait for a first process that never asks.
     const lives = async (pid: number): Promise<boolean> =>
       /^[^Z\s]/.test((await runProgram('ps', ['-o', 'stat=', '-p', String(pid)])).out);
-    await expect.poll(() => lives(stopped!), { timeout: 10_000 }).toBe(false);
+    await expect.poll(() => lives(stopped!)).toBe(false);
     expect(await lives(finished!)).toBe(true);
     process.kill(finished!, 'SIGKILL');
   },

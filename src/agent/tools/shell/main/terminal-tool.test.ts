@@ -73,7 +73,7 @@ onUnix('three sessions at most; an idle one goes with all that it started', asyn
   const { pid } = findSession(first)!;
   reapIdleSessions(Date.now() + 300_000);
   expect(sessionCount()).toBe(1);
-  await expect.poll(() => living(pid), { timeout: 10_000 }).toEqual([]);
+  await expect.poll(() => living(pid)).toEqual([]);
 });
 
 onUnix(
@@ -87,7 +87,7 @@ onUnix(
     const [finished, stopped] = [await start(), await start()];
     finished.run.abort(new RunEnd('', 'finished'));
     stopped.run.abort(new RunEnd('', 'cancelled'));
-    await expect.poll(() => living(stopped.pid), { timeout: 10_000 }).toEqual([]);
+    await expect.poll(() => living(stopped.pid)).toEqual([]);
     expect(await living(finished.pid)).not.toEqual([]);
     expect(sessionCount()).toBe(1);
   },
@@ -127,7 +127,7 @@ onUnix('jobs of a shell end with it, also those that want to hear of no end', as
   await spawn(`set -m; sh -c 'trap "" HUP TERM; while :; do sleep 0.1; done; : ${mark}' & wait`);
   await expect.poll(() => marked(mark)).toHaveLength(2);
   reapIdleSessions(Number.POSITIVE_INFINITY);
-  await expect.poll(() => marked(mark), { timeout: 10_000 }).toEqual([]);
+  await expect.poll(() => marked(mark)).toEqual([]);
 });
 
 onUnix('a program that is stopped before it has quite begun ends, too', async () => {
@@ -136,7 +136,7 @@ onUnix('a program that is stopped before it has quite begun ends, too', async ()
     await spawn(`: ${mark}; while :; do sleep 1; done`);
     reapIdleSessions(Number.POSITIVE_INFINITY);
   }
-  await expect.poll(() => marked(mark), { timeout: 10_000 }).toEqual([]);
+  await expect.poll(() => marked(mark)).toEqual([]);
 });
 
 onUnix('of endless output the beginning and the end are kept', async () => {
