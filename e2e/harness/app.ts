@@ -18,6 +18,7 @@ import type { StartStep } from '../../src/shell/start/main/steps';
 import type { StoreKey, StoreValue } from '../../src/shell/store/shared/keys';
 import type { UpdateSettings } from '../../src/shell/updates/main/settings';
 import { atEnd } from '../../testing/at-end';
+import { deferred } from '../../testing/deferred';
 import { clockAhead, dateAhead, setAhead, setClock } from './clock';
 import { type Driver, driverOf, isReady } from './driver';
 import { cycleRandom, freezeStoredValues, watchNotices, withoutServices, withoutSplash } from './page-scripts';
@@ -85,14 +86,8 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
   const program = findBrowser();
   if (!program) throw new Error('No browser installed');
   const seen: Seen = { errors: [], shown: [], notices: [] };
-  let exited = (): void => {};
-  const exit = new Promise<void>((done) => {
-    exited = done;
-  });
-  let takePage = (_page: Page): void => {};
-  const firstPage = new Promise<Page>((done) => {
-    takePage = done;
-  });
+  const exit = deferred();
+  const firstPage = deferred<Page>();
   let first: Page | undefined;
   const joined = new Set<Page>();
   const host = createChromiumHost({
@@ -104,12 +99,12 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
     downloads: join(userData, 'downloads'),
     updates: options.updates,
     headless: true,
-    onExit: exited,
+    onExit: () => exit.resolve(),
     debuggingPort: true,
     async prepare() {
       if (first) return joinNext(first.context(), joined);
       first = await joinBrowser(await debuggingAddress(userData), options, seen);
-      takePage(first);
+      firstPage.resolve(first);
     },
   });
   const logFile = join(userData, 'logs/agent.log');
@@ -119,7 +114,7 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
 
   const quit = async (): Promise<void> => {
     host.app.quit();
-    await exit;
+    await exit.promise;
   };
   const remove = async (): Promise<void> => {
     await quit();
@@ -128,7 +123,7 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
   };
   atEnd(remove);
 
-  const page = await firstPage;
+  const page = await firstPage.promise;
   await page.waitForFunction(isReady);
   const readLog = (): string => readFileSync(logFile, 'utf8');
   const files = {
@@ -145,7 +140,7 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
     log: readLog,
     said: () => readLog() + seen.shown.join('\n'),
     quit,
-    ended: exit,
+    ended: exit.promise,
     remove,
   };
 }

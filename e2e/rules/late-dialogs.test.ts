@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { deferred } from '../../testing/deferred';
 import { type ModelServer, startModelServer } from '../../testing/servers/chat-model';
 import { WeatherServices } from '../../testing/servers/weather';
 import { type App, startApp } from '../harness/app';
@@ -41,10 +42,7 @@ const OPENERS: Readonly<Record<'welcome' | 'ai', readonly Opener[]>> = {
 /** Loads the page anew, but for some scripts. Gives the function that lets them come, and waits until they are there. */
 async function loadWithout(openers: readonly Opener[]): Promise<() => Promise<void>> {
   const files = new RegExp(`main-window-(${openers.map(([, script]) => script).join('|')})-`);
-  let send = (): void => {};
-  const sent = new Promise<void>((done) => {
-    send = done;
-  });
+  const { promise: sent, resolve: send } = deferred();
   await page.route(files, async (route) => {
     await sent;
     await route.continue();

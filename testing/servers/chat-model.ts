@@ -1,4 +1,5 @@
 import { createServer, type ServerResponse } from 'node:http';
+import { deferred } from '../deferred';
 import { listen } from './listen';
 
 /** What a request gets. */
@@ -52,11 +53,8 @@ export type Script = Answer | Promise<Answer> | ((request: ModelRequest) => Answ
 
 /** An answer that comes when the test says so. */
 export function held(answer: Answer): { answer: Promise<Answer>; give: () => void } {
-  let give = (): void => {};
-  const promise = new Promise<Answer>((done) => {
-    give = () => done(answer);
-  });
-  return { answer: promise, give };
+  const { promise, resolve } = deferred<Answer>();
+  return { answer: promise, give: () => resolve(answer) };
 }
 
 /** A model service with scripted answers, for both protocols. Like many real ones it turns pages away. */

@@ -6,6 +6,7 @@ import { expect, test } from 'vitest';
 import { findBrowser } from '../../../src/shell/host/main/chromium/browser';
 import { startEarly } from '../../../src/shell/host/main/chromium/early-start';
 import { createChromiumHost } from '../../../src/shell/host/main/chromium/host';
+import { deferred } from '../../../testing/deferred';
 
 test.runIf(process.platform !== 'win32')(
   'from the second start on, the browser starts before its window is asked for, and anew when the proxy has changed',
@@ -27,10 +28,7 @@ test.runIf(process.platform !== 'win32')(
     /** Starts and quits; gives for each start of the browser whether it got around all proxies. */
     async function run(mode: 'system' | 'direct', hasWindow = true): Promise<boolean[]> {
       writeFileSync(starts, '');
-      let exited = (): void => {};
-      const exit = new Promise<void>((done) => {
-        exited = done;
-      });
+      const { promise: exit, resolve: exited } = deferred<unknown>();
       const host = createChromiumHost({ ...common, onExit: exited }, await startEarly(common));
       await host.session.setProxy({ mode });
       if (hasWindow) {

@@ -2,6 +2,7 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
 import { agentContext, agentRun } from '../../../../testing/agent-run';
+import { deferred } from '../../../../testing/deferred';
 import { type SentMessage, startModelServer } from '../../../../testing/servers/chat-model';
 import type { ModelMessage } from '../../../shell/bridge/shared/types';
 import { listBackups } from '../../tools/main/file-backups';
@@ -211,8 +212,8 @@ test('without anybody to ask, every question is a no', async () => {
 });
 
 test('a stopped run has told everything when stop returns, and keeps its files until the call has ended', async () => {
-  let finish = (): void => {};
-  const tools = { file_write: () => new Promise<void>((done) => (finish = done)) };
+  const { promise, resolve: finish } = deferred();
+  const tools = { file_write: () => promise };
   server.answer(calls('file_write'));
   const { runtime, events, next, app } = agentRun(server, { tools });
   const run = runtime.run('写');

@@ -2,6 +2,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { deferred } from '../../../../testing/deferred';
 import type { McpPresetSummary, McpServerSummary } from '../../../shell/bridge/shared/types/agent';
 
 /** The main process: an answer for each channel, or none. */
@@ -129,12 +130,10 @@ test('a login that was given up for another says nothing when its time is over',
   answers['mcp-server-list'] = { ok: true, servers: [{ ...notes, disabled: false }] };
   await showExtensions();
   const login = (): ((outcome: object) => void) => {
-    let end!: (outcome: object) => void;
-    answers['mcp-server-oauth-login'] = new Promise((resolve) => {
-      end = resolve;
-    });
+    const { promise, resolve } = deferred<object>();
+    answers['mcp-server-oauth-login'] = promise;
     buttonOf('notes', '去授权').click();
-    return end;
+    return resolve;
   };
   const [endFirst, endSecond] = [login(), login()];
   endSecond({ ok: true, manual: false, message: 'OAuth 授权成功' });

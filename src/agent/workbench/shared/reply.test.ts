@@ -50,9 +50,8 @@ test('code and lists stand in the summary as they were written', () => {
 });
 
 test('a long run of blanks in the summary holds nobody up', () => {
-  const start = performance.now();
-  parseTaskSummaryFields(`做了什么：改\n${' '.repeat(5000)}好`);
-  expect(performance.now() - start).toBeLessThan(500);
+  // Taken up again from each of them, it would last for hours.
+  expect(parseTaskSummaryFields(`做了什么：改\n${' '.repeat(1_000_000)}好`)?.rows).toHaveLength(1);
 });
 
 test.each([

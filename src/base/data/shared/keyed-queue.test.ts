@@ -1,15 +1,14 @@
 import { expect, test } from 'vitest';
+import { deferred } from '../../../../testing/deferred';
 import { KeyedQueue } from './keyed-queue';
 
 test('work of one key waits for the piece before it, also for a failed one; other keys go on', async () => {
   const queue = new KeyedQueue();
   const steps: string[] = [];
-  let finish = (): void => {};
+  const { promise: finished, resolve: finish } = deferred();
   const first = queue.run('a', async () => {
     steps.push('a1 begins');
-    await new Promise<void>((done) => {
-      finish = done;
-    });
+    await finished;
     steps.push('a1 ends');
     throw new Error('full disk');
   });

@@ -2,6 +2,7 @@
 import '../../../shell/store/page/test-disk';
 
 import { expect, test, vi } from 'vitest';
+import { deferred } from '../../../../testing/deferred';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { registerFocus } from '../../focus/page/register';
@@ -14,8 +15,8 @@ vi.mock('./chat', () => ({
 test('a window that wasn’t closed after all leaves no second copy of the answers', async () => {
   registerFocus();
   const { handleReflectionAnswer, startDailyReflection } = await import('./reflection-guide');
-  let reply = (_text: string): void => {};
-  modules.callAI = () => new Promise<string>((resolve) => (reply = resolve)) as never;
+  const { promise, resolve: reply } = deferred<string>();
+  modules.callAI = () => promise as never;
   startDailyReflection();
   for (const answer of ['早起了', '没发火', '早点睡']) handleReflectionAnswer(answer);
   window.dispatchEvent(new Event('beforeunload'));

@@ -2,6 +2,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { deferred } from '../../../../testing/deferred';
 import { modules } from '../../../shell/modules/page/modules';
 
 const request = vi.hoisted(() => vi.fn<typeof fetch>());
@@ -33,12 +34,8 @@ const answer = (content: string): Response => Response.json({ choices: [{ messag
 
 /** The model answers when the test says so. */
 async function beginDraft(): Promise<{ drafting: Promise<void>; finish: (text: string) => void }> {
-  let give = (_response: Response): void => {};
-  request.mockReturnValue(
-    new Promise((resolve) => {
-      give = resolve;
-    }),
-  );
+  const { promise, resolve: give } = deferred<Response>();
+  request.mockReturnValue(promise);
   const drafting = handleAiDiaryDraft();
   await expect.poll(() => request).toHaveBeenCalled();
   return { drafting, finish: (text) => give(answer(text)) };

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { deferred } from '../../../../testing/deferred';
 import { Listeners } from '../../../base/data/shared/listeners';
 import type { Preventable } from '../../host/main/host';
 import { Lifecycle, type MainContext } from './context';
@@ -47,21 +48,18 @@ function running() {
 
 test('quitting writes the data first, waits for what runs, and ignores impatience', async () => {
   const { life, order, quit } = running();
-  let end = (): void => {};
+  const last = deferred();
   life.onEnd.push(
     () => {
       throw new Error('one that fails holds up nothing');
     },
-    () =>
-      new Promise<void>((done) => {
-        end = done;
-      }),
+    () => last.promise,
   );
   quit();
   quit();
   await vi.advanceTimersByTimeAsync(100);
   expect(order).toEqual(['data written']);
-  end();
+  last.resolve();
   await vi.advanceTimersByTimeAsync(0);
   // Pages save once more while their windows close.
   expect(order).toEqual(['data written', 'windows closed', 'data written', 'gone']);
