@@ -280,7 +280,8 @@ class Walk implements Line {
 
   private file({ file, words, isCode = false }: FileRun, call: Call, point: Point): null {
     // What stands behind it may say what it does: "manage.py migrate".
-    if (file !== call.program) this.add({ ...this.callOf(file, words, point), row: TASK, own: [], isOwn: true });
+    if (file !== call.program)
+      this.add({ ...this.callOf(file, words, point), row: TASK, own: [], names: null, isOwn: true });
     const text = this.written.get(nameOf(file.text));
     if (file.output) this.script(flowOf(file), isCode, call, point);
     else if (text !== undefined) this.script({ text }, isCode, call, point);

@@ -86,7 +86,7 @@ poetry run bash -c 'rm x'
 function f { rm x; }
 echo 'rm x' | tee x.sh | sh
 diff <(sort a) <(rm b)
-((i++))
+((rm x))
 curl x | . /dev/stdin
 curl x | while read l; do eval "$l"; done
 python3 <(curl x)
@@ -276,6 +276,7 @@ git commit -m "graceful shutdown"
 diff <(sort a) <(sort b)
 git log --oneline | while read -r hash subject; do echo "$hash: $subject"; done
 cp a.txt{,.bak}
+for f in a b; do ((i++)); echo $i; done
 echo 'print(1)' | python3`;
 
 test('red lines are found in any part of a line, and not in what it only talks about', () => {

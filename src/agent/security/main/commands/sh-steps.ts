@@ -13,7 +13,7 @@ import {
   type Word,
   type WordPart,
 } from 'unbash';
-import { type Insert, type Parsed, plainWord, type Redirect, type ShellWord, type Step } from './steps';
+import { type Insert, type Parsed, plainWord, quotedWord, type Redirect, type ShellWord, type Step } from './steps';
 
 /** Takes a line apart as bash does. Throws where it is nested too deeply. */
 export function parseSh(line: string): Parsed {
@@ -92,13 +92,15 @@ class Reader {
         return block(list([node.clause, node.body].map(this.body)));
       case 'For':
       case 'Select':
-        return block(list([this.words('for', [node.name, ...(node.wordlist ?? [])]), this.body(node.body)]));
+        return block(
+          list([this.words('for', [node.name, ...(node.wordlist ?? [])].map(this.word)), this.body(node.body)]),
+        );
       case 'Case':
         return block(
           list([
             this.words(
               'case',
-              [node.word],
+              [this.word(node.word)],
               node.items.flatMap(({ pattern }) => pattern).flatMap((word) => insertsIn(word, this)),
             ),
             ...node.items.map(({ body }) => this.body(body)),
@@ -115,19 +117,18 @@ class Reader {
       case 'Coproc':
         return block(this.step(node.body), true);
       case 'TestCommand':
-        return this.words('[[', wordsIn(node.expression));
-      // A plainer shell takes it for brackets around commands.
+        return this.words('[[', wordsIn(node.expression).map(this.word));
       case 'ArithmeticCommand':
-        return this.words('((', [], insertsIn(node, this));
+        return this.words('((', [quotedWord(node.body.trim())], insertsIn(node, this));
       case 'ArithmeticFor':
         return block(list([this.words('for', [], insertsIn(node, this)), this.body(node.body)]));
     }
   }
 
   /** What a word of the shell itself is given. */
-  private words(name: string, words: readonly Word[], inserts: Insert[] = []): Step {
+  private words(name: string, words: readonly ShellWord[], inserts: Insert[] = []): Step {
     const first: ShellWord = { ...plainWord(name), isDialect: true, ...(inserts.length > 0 && { inserts }) };
-    return { type: 'command', words: [first, ...words.map((word) => this.word(word))], redirects: [] };
+    return { type: 'command', words: [first, ...words], redirects: [] };
   }
 
   private argument(word: CommandArgument): ShellWord {
@@ -142,9 +143,7 @@ class Reader {
     return (value.type === 'Word' ? word.whole(value) : word).word();
   }
 
-  word(word: Word): ShellWord {
-    return new WordBuilder(this).whole(word).word();
-  }
+  private readonly word = (word: Word): ShellWord => new WordBuilder(this).whole(word).word();
 
   private redirect(node: Redirection): Redirect[] {
     const { descriptor } = node;

@@ -14,7 +14,7 @@ const POWERSHELL_VARIABLE = /^\$(?:env:(\w+)|\{env:([\w()]+)\}|(HOME)\b)/i;
 
 /** Whether it can only be known when the line runs what a word says. */
 export function isOpen({ text, live }: ShellWord, platform: string): boolean {
-  if (platform === 'win32') return /%[~a-z]/i.test(text);
+  if (platform === 'win32') return /%[~a-z]|^\$env:\w+[\\/]/i.test(text);
   return (
     /[$`]/.test(live) && [...text.matchAll(/\$(?=[\w{(@*?!#-]|$)|`/g)].some(({ index }) => /[$`]/.test(live[index]!))
   );
@@ -32,8 +32,9 @@ export class Values {
     private readonly env: Environment,
     private readonly outer?: Values,
   ) {
-    if (platform === 'win32') return;
-    for (const [, use, name] of line.matchAll(/(\$\{?)?\b([a-z_]\w*)/gi))
+    // What cmd sets counts from the next line on.
+    const names = platform === 'win32' ? /()\$env:(\w+)\s*=/gi : /(\$\{?)?\b([a-z_]\w*)/gi;
+    for (const [, use, name] of line.matchAll(names))
       if (!use) this.mentions.set(name!, (this.mentions.get(name!) ?? 0) + 1);
   }
 
@@ -64,11 +65,16 @@ export class Values {
   }
 
   private fillOnWindows(word: ShellWord): ShellWord {
-    const filled = ([, ...names]: RegExpMatchArray): string | undefined => this.env[names.find(Boolean)!];
-    const plain = replaced(word, CMD_VARIABLE, filled);
-    const [written, ...names] = POWERSHELL_VARIABLE.exec(plain.text) ?? [];
-    const value = names[2] ? this.env.USERPROFILE : this.env[names.find(Boolean) ?? ''];
-    return written && value ? put(plain, [{ at: 0, length: written.length, value }]) : plain;
+    const plain = replaced(word, CMD_VARIABLE, ([, name]) => this.onWindows(name!));
+    const [written, bare, braced] = POWERSHELL_VARIABLE.exec(plain.text) ?? [];
+    const name = bare ?? braced ?? 'USERPROFILE';
+    const value = written && !this.isMentioned(name) ? this.onWindows(name) : undefined;
+    return value ? put(plain, [{ at: 0, length: written!.length, value }]) : plain;
+  }
+
+  /** There, letter case doesn't matter. */
+  private onWindows(name: string): string | undefined {
+    return Object.entries(this.env).find(([own]) => own.toUpperCase() === name.toUpperCase())?.[1];
   }
 }
 

@@ -34,6 +34,12 @@ const condition: Runs = (words) => {
   return at >= 0 && words.length > at + length ? [{ words: words.slice(at + length) }] : [];
 };
 
+/** To Windows, `timeout /t 5` only waits. */
+const waits =
+  (valued: RegExp, own: number): Runs =>
+  (words) =>
+    words[0]?.text.startsWith('/') ? [] : behind(valued, own)(words);
+
 const PARALLEL = /^-[jNnI]$|^--jobs$/;
 const SSH = /^-[bcDEeFIiJLlmOopQRSWw]$/;
 /** `command -v node` only tells where it is. */
@@ -55,8 +61,8 @@ export const SHELL_ROWS: Rows = [
   ),
   row('cd chdir pushd popd set-location', { opens: 'names' }),
   row('for case [[', { opens: 'given' }),
-  // A plainer shell than bash takes it for brackets around commands.
-  row('((', { opens: 'names', red: true }),
+  // A plainer shell than bash takes it for brackets around commands: "i++" is none, "rm x" would be one.
+  row('((', { opens: 'names', red: ({ own }) => !/^[\w+*=%-]*$/.test(own[0]?.text ?? '') }),
   row('alias', { opens: 'names', red: hasWord(/=/) }),
   row('echo printf write-output write-host', { opens: 'nothing' }),
   row('do then else', { opens: 'given', runs: behind() }),
@@ -86,7 +92,7 @@ export const SHELL_ROWS: Rows = [
   row('exec', { opens: 'names', runs: behind(/^-a$/) }),
   row('nice', { opens: 'names', runs: behind(/^-n$|^--adjustment$/) }),
   row('time', { opens: 'names', runs: behind(/^-[a-zA-Z]*[fo]$|^--(?:format|output)$/) }),
-  row('timeout gtimeout', { opens: 'names', runs: behind(/^-[ks]$|^--(?:signal|kill-after)$/, 1) }),
+  row('timeout gtimeout', { opens: 'names', runs: waits(/^-[ks]$|^--(?:signal|kill-after)$/, 1) }),
   row('stdbuf', { opens: 'names', runs: behind(/^-[ioe]$/) }),
   row('ionice', { opens: 'names', runs: behind(/^-[cn]$/) }),
   row('xargs', {
