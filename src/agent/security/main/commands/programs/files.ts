@@ -40,7 +40,7 @@ export const FILE_ROWS: Rows = [
   ),
   // What certainly only reads is judged word by word (`reading`), so nothing has to be known of them here.
   row(
-    'cat head nl tac rev fold paste comm join od hexdump xxd wc diff cmp tree jq ps which whereis whoami id uname uptime cal ' +
+    'cat type head nl tac rev fold paste comm join od hexdump xxd wc diff cmp tree jq ps which whereis whoami id uname uptime cal ' +
       'sw_vers hostname date file md5sum sha1sum sha256sum sha512sum shasum free nproc groups uniq cut column ag ack fc ver vol ' +
       'where tasklist systeminfo ipconfig',
     {},

@@ -56,7 +56,7 @@ export const SHELL_ROWS: Rows = [
   // Words that only steer the shell.
   row(
     ': true false exit return set unset unalias local declare typeset readonly let shift wait jobs fg bg disown ulimit umask history ' +
-      'clear read break continue getopts mapfile readarray hash type pwd export setlocal endlocal rem cls title color chcp {',
+      'clear read break continue getopts mapfile readarray hash pwd export setlocal endlocal rem cls title color chcp {',
     { opens: 'names' },
   ),
   row('cd chdir pushd popd set-location', { opens: 'names' }),
