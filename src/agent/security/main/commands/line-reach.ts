@@ -202,7 +202,8 @@ export class LineReach {
     if (isNullDevice(word.text, platform) || ADDRESS.test(word.text) || word.output) return;
     this.file(word.text, folder, operations, opens, true);
     const isPattern = hasWildcard(word);
-    if (isPattern && platform === 'win32' && opens !== 'names') this.hides ||= this.fitsHidden(word.text, folder);
+    const isShown = opens === 'given' || opens === 'around';
+    if (isPattern && platform === 'win32' && isShown) this.hides ||= this.fitsHidden(word.text, folder);
     const whole = isPattern && platform !== 'win32' && withoutVariables(word, { homeDir, folder });
     const fitting = whole ? (filesFitting(whole, folder) ?? ['.']) : [];
     for (const text of [...fitting, ...namesWithin(word).map((name) => name.text)])
