@@ -1,11 +1,10 @@
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { ChatCard } from '../../../src/shell/store/shared/records';
 import { startModelServer, textOf } from '../../../testing/servers/chat-model';
 import { type App, startApp } from '../../harness/app';
 import { idle, sees, send } from '../../harness/chat-page';
 
 const server = await startModelServer();
-afterAll(() => server.close());
 
 const bill = (note: string, amount: number) => ({ type: 'add_transaction', category: '餐饮', amount, note });
 const offering = (text: string, ...actions: object[]) => ({
@@ -14,8 +13,7 @@ const offering = (text: string, ...actions: object[]) => ({
 
 async function openChat(options: object): Promise<App> {
   const app = await startApp(options);
-  await app.page.evaluate(() => window.Router?.navigateTo('ai'));
-  await app.page.waitForFunction(() => window.ChatInternals && !window.Motion?.isBusy);
+  await app.go('ai');
   return app;
 }
 
@@ -73,5 +71,4 @@ test('a card belongs to its reply: a restart, a change of mind and a crash lose 
   await app.page.getByRole('button', { name: '确定' }).click();
   await expect.poll(() => app.stored('chatCards')).toEqual([]);
   expect(app.errors).toEqual([]);
-  await app.remove();
 });

@@ -1,27 +1,18 @@
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { type Answer, startModelServer, textOf } from '../../../testing/servers/chat-model';
-import { type App, startApp } from '../../harness/app';
+import { startApp } from '../../harness/app';
 import { idle, sees, send } from '../../harness/chat-page';
 
 const server = await startModelServer();
-afterAll(() => server.close());
 
 const bill = (note: string, amount: number) => ({ type: 'add_transaction', category: '餐饮', amount, note });
 const block = (actions: unknown): string => `@@ACTION_START\n${JSON.stringify(actions)}\n@@ACTION_END`;
 
-async function openChat(): Promise<App> {
-  const app = await startApp({
-    now: new Date('2026-12-31T12:30:00'),
-    data: { aiConfig: { baseUrl: server.url, apiKey: 'k', model: 'm', permissions: [] } },
-  });
-  await app.page.evaluate(() => window.Router?.navigateTo('ai'));
-  await app.page.waitForFunction(() => window.ChatInternals && !window.Motion?.isBusy);
-  return app;
-}
-
 test('a cheap model is understood, asked once more, or told as what it is', async () => {
-  const app = await openChat();
+  const aiConfig = { baseUrl: server.url, apiKey: 'k', model: 'm', permissions: [] };
+  const app = await startApp({ data: { aiConfig } });
   const { page } = app;
+  await app.go('ai');
   const reply = page.locator('.ai-message.assistant').last();
   const say = async (words: string, ...answers: Answer[]): Promise<number> => {
     const cards = await page.locator('.ai-card').count();
@@ -74,5 +65,4 @@ test('a cheap model is understood, asked once more, or told as what it is', asyn
   expect(await say('在吗', { text: [''] }, { text: ['在呀'] })).toBe(0);
   expect(await reply.innerText()).toBe('在呀');
   expect(app.errors).toEqual([]);
-  await app.remove();
 });

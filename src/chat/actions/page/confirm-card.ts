@@ -44,13 +44,14 @@ function dayHint(asked: Ms): HTMLElement | false {
   return day !== '' && el('p', { class: 'hint' }, `这是${day}说的，里面的「今天」就是${day}`);
 }
 
-/** A card on which nothing waits for the user any more. What they have cancelled can be had again. */
+/** A card on which nothing waits for the user any more. What wasn't done can be tried again. */
 function endedCard({ id, asked, entries }: ChatCard): HTMLElement {
   const isOff = ({ state }: CardEntry): boolean => state === 'cancelled' || state === 'replaced';
   const done = entries.filter((entry) => !isOff(entry));
   const title = done.length > 0 ? '✦ 已经处理' : '✦ 没有写入';
-  const reopen = async (): Promise<void> => {
-    await changeEntries(id, (entry) => (entry.state === 'cancelled' ? { state: 'open' } : undefined));
+  const canReopen = ({ state }: CardEntry): boolean => state === 'cancelled' || state === 'failed';
+  const reopen = (): void => {
+    void changeEntries(id, (entry) => (canReopen(entry) ? { state: 'open' } : undefined));
     redrawCard(id);
   };
   return el(
@@ -63,7 +64,7 @@ function endedCard({ id, asked, entries }: ChatCard): HTMLElement {
       'div',
       { class: 'ai-card-buttons' },
       done.length > 0 && resultOf(done),
-      entries.some(({ state }) => state === 'cancelled') && textButton('重新打开', reopen, 'btn-quiet'),
+      entries.some(canReopen) && textButton('重新打开', reopen, 'btn-quiet'),
     ),
   );
 }
@@ -145,6 +146,7 @@ export function cardElement(card: ChatCard): HTMLElement {
         reason === null ? { state: 'written' } : { state: 'failed', problem: reason },
     );
     void changeEntries(id, (entry) => results[made.indexOf(entry.made ?? -1)]);
+    if (id && problems.some((reason) => reason !== null)) return redrawCard(id);
     for (const [place, row] of chosen.entries()) row.conclude(problems[place]!);
     buttons.replaceWith(resultOf(results));
   };

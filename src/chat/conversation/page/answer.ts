@@ -6,7 +6,6 @@ import { showToast } from '../../../shell/ui/page/toast';
 import { newCard } from '../../actions/page/cards';
 import { carryOut, kindOf } from '../../actions/page/dispatcher';
 import { renderInlineActions } from '../../actions/page/navigation-buttons';
-import { understood } from '../../actions/page/understood';
 import type { ChatAction } from '../../actions/shared/actions';
 import { inOwnUnit } from '../../actions/shared/compared';
 import { hasBrokenActions, parseReply, visibleText, withEnds, withMarkers } from '../../actions/shared/reply';
@@ -137,7 +136,8 @@ async function ask(
   return { raw: await withReadableActions(raw, reply.asked, again), search };
 }
 
-const withOwnMarkers = (raw: string): string => withMarkers(raw, (action) => kindOf(understood(action)) !== undefined);
+/** A list that looks only like actions is code that the user has asked for. */
+const withOwnMarkers = (raw: string): string => withMarkers(raw, (action) => kindOf(action) !== undefined);
 
 /** "那明天呢" asks what the messages before it say. */
 const MESSAGES_BEFORE = 3;
