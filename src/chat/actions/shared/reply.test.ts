@@ -58,6 +58,23 @@ test.each([
       ],
     },
   ],
+  [
+    'a list under another name',
+    block('{"type":"batch","operations":[{"type":"a"},{"type":"b"}]}'),
+    { actions: [{ type: 'a' }, { type: 'b' }] },
+  ],
+  ['a comment', block('[{"type":"a", // 午饭\n"n":1}] /* 完 */'), { actions: [{ type: 'a', n: 1 }] }],
+  ['markers in brackets', '好[ACTION_START]{"type":"a"}[ACTION_END]', { text: '好', actions: [{ type: 'a' }] }],
+  [
+    'the call of a tool',
+    '好\n<tool_call>{"name":"a","arguments":{"n":1}}</tool_call>',
+    { text: '好', actions: [{ type: 'a', n: 1 }] },
+  ],
+  [
+    'the call of a tool in tags',
+    '好<tool_call><function=a><parameter=n>1</parameter></function></tool_call>',
+    { text: '好', actions: [{ type: 'a', n: '1' }] },
+  ],
   ['a block that is written twice', block('{"type":"a"}') + block('{"type":"a"}'), { actions: [{ type: 'a' }] }],
   ['a broken last face', face('{"id":"01"}') + face('{'), { text: '', emotionId: null }],
 ])('%s', (_name, raw, parsed) => {
@@ -84,6 +101,12 @@ test.each([
   ['好@@EMOTION_START{"id":"happy"}', { text: '好', emotionId: 'happy' }, false],
   ['好@@EMOTION_START{"id":"happy"}\n@@ACTION_START[{"type":"a"}]', { text: '好', actions: [{ type: 'a' }] }, false],
   ['@@ACTION_START[{"type":"a"},{"type":"b","te', { text: '', actions: [{ type: 'a' }] }, true],
+  [
+    '@@ACTION_START{"type":"a","tasks":[{"t":1},{"t":2},{"t',
+    { text: '', actions: [{ type: 'a', tasks: [{ t: 1 }, { t: 2 }] }] },
+    true,
+  ],
+  ['@@ACTION_START{"type":"a","repeat":{"n":1},"da', { text: '', actions: null }, true],
   ['块以 @@ACTION_START 开头', { text: '块以 @@ACTION_START 开头', actions: null }, false],
   [`“<think>”是标签 ${block('[]')}`, { text: '“<think>”是标签', actions: null }, false],
 ])('%s as a whole reply', (raw, parsed, broken) => {

@@ -19,7 +19,7 @@ import {
   trimmedText,
   Unclear,
 } from '../../shared/fields';
-import { fewFound, found, identified, namedWith, oneFound } from '../../shared/matching';
+import { fewFound, found, identified, MAX_DELETED, namedWith, oneFound } from '../../shared/matching';
 import { type ActionKind, before, type Plan, reached, spoken, targetsOf } from './kind';
 import { isMade, listOf, realChanges } from './lists';
 
@@ -192,7 +192,10 @@ export const moneyKinds = {
       const deleted = meant.slice(0, MOST_LISTED);
       return {
         ...reached(targetsOf(deleted, nameOf), named, (name) => name),
-        details: [deleted.length === MOST_LISTED && `只列出最近的 ${MOST_LISTED} 笔`],
+        details: [
+          deleted.length > 1 && `勾上要删的，一次最多 ${MAX_DELETED} 笔`,
+          deleted.length === MOST_LISTED && `只列出最近的 ${MOST_LISTED} 笔`,
+        ],
         isOpen: deleted.length > 1,
         act() {
           fewFound(deleted, WHAT);
