@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { AgentHistoryEntry } from '../../../src/shell/store/shared/records';
-import { CONVERSATION } from '../../harness/recorded-agent';
-import { openAgentPage } from '../../harness/recorded-page';
+import { CONVERSATION, DATA } from '../../harness/recorded-agent';
+import { agent, openAgentPage } from '../../harness/recorded-page';
 
 const REPLY = `已修改config.json和[说明](docs/%E8%AF%B4%E6%98%8E.md)。🎉
 
@@ -64,4 +64,28 @@ test('a reply says all it says, and its files open where its task has worked', a
   expect(await opensMenu()).toBe(false);
   await answer.evaluate((element) => getSelection()!.selectAllChildren(element));
   expect(await opensMenu()).toBe(true);
+});
+
+test('a conversation goes by what was asked first until its user names it', async () => {
+  const sessions = (names: string[]) =>
+    Object.fromEntries(
+      names.map((name, at) => [
+        `session_${at + 1}`,
+        { ...DATA.agentSessions!.session_1!, id: `session_${at + 1}`, name, isNamed: undefined },
+      ]),
+    );
+  const asked = { type: 'message', role: 'user', content: '> 摘抄\n\n把三张表并成一张', timestamp: 1 } as const;
+  const { page, send, started } = await openAgentPage({
+    data: {
+      agentSessions: sessions(['会话 1', '会话 2', '周报']),
+      agentChatHistory_session_2: [asked],
+      agentChatHistory_session_3: [asked],
+    },
+  });
+  const names = () => page.locator('.agent-session > .grow').allTextContents();
+  await expect.poll(async () => (await names()).sort()).toEqual(['会话 1', '周报', '把三张表并成一张'].sort());
+  await send('整理下载文件夹');
+  await started(1);
+  await expect.poll(names).toContain('整理下载文件夹');
+  agent.end({ result: '好了' });
 });

@@ -5,6 +5,7 @@ import type { CronJob } from '../../../shell/store/shared/records';
 import { describeJob } from '../../schedule/shared/cron-format';
 import { deedOf, MAX_NAME } from '../../tools/shared/deed';
 import { promptOf } from '../../tools/shared/sub-task';
+import { toolLabel } from '../../tools/shared/tool-card';
 import { ownToolName } from '../../tools/shared/tool-meta';
 import { asCommand, visibleLines, visibleName } from './visible-text';
 
@@ -159,7 +160,7 @@ export function contentOf(toolName: string, call: AskedCall, jobs: readonly Cron
   const known = ownValue(CONTENTS, toolName) ?? ownValue(CONTENTS, ownToolName(toolName));
   const { description } = call.args;
   const content: CallContent = {
-    title: deedOf(toolName, call.args) ?? `使用 ${toolName}`,
+    title: deedOf(toolName, call.args) ?? toolLabel(toolName),
     path: '',
     description: !known && typeof description === 'string' ? description : '',
     previewTitle: '',

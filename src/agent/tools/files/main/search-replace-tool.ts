@@ -8,6 +8,7 @@ import { guardedPath } from '../../main/guarded-path';
 import { readBeside } from '../../main/read-beside';
 import { namedTargets, type TargetPath } from '../../main/target-paths';
 import { toolClass } from '../../main/tool';
+import { isDryRun } from '../../shared/deed';
 import { compilePattern, noteOnBar } from '../shared/patterns';
 import type { FolderMatches, ReplacedText, Replacement } from './replace';
 import { noteOnWithheld, searchRoot } from './walk';
@@ -75,13 +76,11 @@ function placeOf(args: JsonRecord, context: ToolContext): string {
   return path;
 }
 
-const onlyLooks = (args: JsonRecord): boolean => args.count_only === true || args.dry_run === true;
-
 /** A folder call touches the files in which it finds something. */
 async function targets(args: JsonRecord, context: ToolContext): Promise<TargetPath[]> {
   const named = (name: string): TargetPath[] => namedTargets('search_replace', { [name]: args[name] }, context.workDir);
   if (!args.directory) return named('path');
-  if (onlyLooks(args)) return named('directory');
+  if (isDryRun(args)) return named('directory');
   try {
     const { files } = await findInDirectory(args, replacementOf(args), context);
     return [...named('directory'), ...files.map(({ path }): TargetPath => ({ path, operation: 'write' }))];
@@ -161,7 +160,7 @@ async function findInDirectory(
 
 async function replaceInDirectory(args: JsonRecord, replacement: Replacement, context: ToolContext): Promise<object> {
   const found = await findInDirectory(args, replacement, context);
-  const files = onlyLooks(args) ? found.files : await rewrite(found.files, replacement, context);
+  const files = isDryRun(args) ? found.files : await rewrite(found.files, replacement, context);
   const total = files.reduce((sum, { matches }) => sum + matches, 0);
   const late = found.files.length - files.length;
   const said =
