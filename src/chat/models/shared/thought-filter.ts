@@ -83,11 +83,12 @@ export class ThoughtFilter {
     }
     const end = place + tag.length;
     const before = this.text + this.turn.open + rest.slice(0, place);
-    if (this.turn.isInCode || /[`'"‘“「『]$/.test(before)) {
+    const opens = tag.toLowerCase() === OPEN;
+    const closesQuoted = !opens && before.toLowerCase().includes(OPEN);
+    if (this.turn.isInCode || closesQuoted || /[`'"‘“「『]$/.test(before)) {
       this.addText(rest.slice(0, end));
       return rest.slice(end);
     }
-    const opens = tag.toLowerCase() === OPEN;
     if (opens || this.thinking) {
       this.addText(rest.slice(0, place));
       if (opens) this.state = 'think';
