@@ -58,27 +58,24 @@ test.concurrent.each<[string, string]>([
   end();
 });
 
-test.concurrent.each(['/', '/form'])(
-  'a tab that comes after the next action on %s never takes its place',
-  async (path) => {
-    const { act, end } = await visit(`<title>表单</title><label>备注 <input id="note"></label>
+test.each(['/', '/form'])('a tab that comes after the next action on %s never takes its place', async (path) => {
+  const { act, end } = await visit(`<title>表单</title><label>备注 <input id="note"></label>
 <button onclick="const wait = setInterval(() => {
   if (note.value !== '少放糖') return;
   clearInterval(wait);
   window.open('/order');
   fetch('/opened');
 }, 50)">打开</button>`);
-    await act('click', { text: '打开' });
-    if (path === '/form') await act('navigate', { url: 'http://tea.example/form' });
-    await act('type', { text: '备注', input: '少放糖' });
-    if (path === '/') await expect.poll(() => web.asked).toContain('GET tea.example/opened');
-    expect(await act('state')).toMatchObject({ title: '表单' });
-    expect(await act('evaluate', { expression: 'document.querySelector("input").value' })).toMatchObject({
-      value: '少放糖',
-    });
-    end();
-  },
-);
+  await act('click', { text: '打开' });
+  if (path === '/form') await act('navigate', { url: 'http://tea.example/form' });
+  await act('type', { text: '备注', input: '少放糖' });
+  if (path === '/') await expect.poll(() => web.asked).toContain('GET tea.example/opened');
+  expect(await act('state')).toMatchObject({ title: '表单' });
+  expect(await act('evaluate', { expression: 'document.querySelector("input").value' })).toMatchObject({
+    value: '少放糖',
+  });
+  end();
+});
 
 test.concurrent('a page reads as people see it, and stays as it is', async () => {
   const line = `<p>改到<del>周五</del>周六，<s style="text-decoration: none">三楼</s>，<span style="text-decoration: line-through"><b>¥9</b></span> ¥5，
@@ -164,7 +161,7 @@ test.each<[string, string, string]>([
   next.end();
 });
 
-test.concurrent.each<[string, string]>([
+test.each<[string, string]>([
   ['the whole page', '<div id="list" style="margin-top: 1200px"></div>'],
   [
     'a box below a fixed bar',
@@ -180,7 +177,8 @@ test.concurrent.each<[string, string]>([
 new IntersectionObserver(async ([entry]) => {
   if (entry.isIntersecting) list.append(await (await fetch('/more')).text());
 }).observe(list.appendChild(document.createElement('p')));</script>`);
-  expect(await act('scroll', { amount: 4 })).toMatchObject({ text: expect.stringContaining('第二批') });
+  await act('scroll', { amount: 4 });
+  await expect.poll(async () => (await act('state')).text).toContain('第二批');
   end();
 });
 

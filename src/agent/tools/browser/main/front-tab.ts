@@ -170,18 +170,20 @@ export class FrontTab {
       isFile = String(error).includes('Download is starting');
       if (traffic.failure || !(isFile || String(error).includes('interrupted by another navigation'))) throw error;
     }
-    await pause(NAV_PAUSE_MS - PAUSE_MS);
+    await pause(NAV_PAUSE_MS);
     await this.settle();
     if (this.tab.traffic.failure) throw new Error(this.tab.traffic.failure);
     return !isFile;
   }
 
-  /** Acts while the page is in front, which that of another task may have been. */
+  /** Acts while the page is in front, which that of another task may have been, and lets it answer there. */
   inFront<T>(act: () => Promise<T>): Promise<T> {
     return this.tabs.inFront(async () => {
       this.task?.throwIfAborted();
       await this.inTime(this.page.bringToFront()).catch(() => {});
-      return act();
+      const result = await act();
+      await pause(PAUSE_MS);
+      return result;
     });
   }
 
@@ -194,9 +196,8 @@ export class FrontTab {
     this.tab.traffic.begin();
   }
 
-  /** Gives the page time to answer an action, and all the time it needs to load another one. */
+  /** Gives the page time to load what it asks for, and all the time it needs to load another one. */
   async settle(): Promise<void> {
-    await pause(PAUSE_MS);
     await this.arrive();
     await this.whenDownloaded();
     const { traffic } = this.tab;
