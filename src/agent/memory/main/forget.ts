@@ -1,11 +1,11 @@
 import { dirname, join } from 'node:path';
-import { parseJson, recordOf, recordsOf } from '../../../base/data/shared/objects';
+import { parseJson, recordOf } from '../../../base/data/shared/objects';
 import { clausesOf } from '../../../base/data/shared/sayings';
 import { asText, cutText } from '../../../base/data/shared/text';
 import { replaceFileSync } from '../../../base/files/main/atomic';
 import { readTextFile, safeRead } from '../../../base/files/main/text-file';
 import { safeUserText } from '../../../base/files/main/user-text';
-import type { MemoryEntry } from '../../../shell/store/shared/records';
+import { allMemories } from '../../../chat/context/shared/memories';
 import type { ToolContext } from '../../tools/main/context';
 import { changedLines } from '../shared/clauses';
 import { isAbout, pairsOf } from '../shared/tokenize';
@@ -89,7 +89,7 @@ export function whatStands(query: string, { memoryDir, store, workDir, experienc
     ...getFactStore(memoryDir)
       .load()
       .map(({ content }) => ({ place: '事实记忆', text: content })),
-    ...recordsOf<MemoryEntry>(store?.read('aiMemories')).map(({ content }) => ({
+    ...(store ? allMemories((key) => store.read(key)) : []).map(({ content }) => ({
       place: '聊天里的对话记忆',
       text: asText(content),
     })),

@@ -1,4 +1,5 @@
 import type { renderFactMemory } from './fact-memory';
+import type { forgetMemory } from './memories';
 import type { renderMemoryBank } from './memory-bank';
 import type { toggleMemoryPanel } from './memory-panel';
 
@@ -7,5 +8,6 @@ declare module '../../../shell/modules/page/modules' {
     renderMemoryBank: typeof renderMemoryBank;
     renderFactMemory: typeof renderFactMemory;
     toggleMemoryPanel: typeof toggleMemoryPanel;
+    forgetMemory: typeof forgetMemory;
   }
 }

@@ -4,6 +4,7 @@ import { DAY_MS, localDateStr } from '../../../base/data/shared/dates';
 import { dayName } from '../../../base/data/shared/day-names';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { withoutOpening } from '../../../chat/context/shared/daily-profile';
+import { changedMemories } from '../../../chat/context/shared/memories';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { MemoryEntry } from '../../../shell/store/shared/records';
@@ -17,7 +18,7 @@ import { safeMarkdownNodes } from '../../../shell/ui/page/markdown';
 import { CAME_BACK, JOINED } from '../../../shell/ui/page/record-form';
 import { showToast } from '../../../shell/ui/page/toast';
 import { cardButton, emptyNote, tagRow } from './card-parts';
-import { deleteMemory, memoryTime, newestFirst, storedMemories, typeLabel } from './memories';
+import { forgetMemory, memoryTime, newestFirst, storedMemories, typeLabel } from './memories';
 
 const MAX_CONTENT = 500; // characters
 
@@ -33,7 +34,7 @@ const profileDay = (): string => dayName(Store.load('aiUserProfileMeta')?.lastUp
 export function initMemoryBank(): void {
   onClick('memory-bank-export', exportMemories);
   onClick('memory-bank-clear', () => void clearMemories());
-  Store.on('aiMemories', renderMemoryBank);
+  for (const key of ['aiMemories', 'aiTurningPoints'] as const) Store.on(key, renderMemoryBank);
 }
 
 /** What the chat has kept of the user. */
@@ -149,8 +150,7 @@ async function saveEdit(id: string): Promise<void> {
   const area = editArea(id);
   if (!area?.value.trim()) return showToast('记忆内容不能为空', 'error');
   if (!before || !isChanged(before)) return endEdit(id);
-  const memories = storedMemories();
-  const now = memories.find((memory) => memory.id === id);
+  const now = storedMemories().find((memory) => memory.id === id);
   const isOther = now !== undefined && now.content !== before.content;
   const content = isOther ? both('text', area.value.trim(), now.content) : area.value.trim();
   if (isOther) {
@@ -161,21 +161,21 @@ async function saveEdit(id: string): Promise<void> {
   if (length > MAX_CONTENT)
     return showToast(`一条记忆最多 ${MAX_CONTENT} 字，现在有 ${length} 字，删短一些再保存`, 'warning', 5000);
   const changed = { ...(now ?? before), content, updated_at: Date.now() };
-  const aiMemories = now ? memories.map((memory) => (memory === now ? changed : memory)) : [...memories, changed];
-  if (!(await keep({ aiMemories }))) return;
+  const edited = changedMemories(Store.load, (memories) => memories.map((one) => (one.id === id ? changed : one)));
+  if (!(await keep(now ? edited : { aiMemories: [...edited.aiMemories, changed] }))) return;
   endEdit(id);
   showToast(isOther ? JOINED : now ? '记忆已更新' : CAME_BACK, 'success');
 }
 
 function removeMemory(id: string): void {
   editing.delete(id);
-  void deleteMemory(id);
+  void forgetMemory(id);
   renderMemoryBank();
 }
 
 async function clearMemories(): Promise<void> {
   if (!(await showConfirm('确定要清除全部记忆和用户画像吗？AI 将失去对你的了解。', '清除记忆'))) return;
-  const isKept = await keep({ aiMemories: [], aiUserProfile: '', aiUserProfileMeta: {} });
+  const isKept = await keep({ aiMemories: [], aiTurningPoints: [], aiUserProfile: '', aiUserProfileMeta: {} });
   editing.clear();
   renderMemoryBank();
   if (isKept) showToast('记忆已全部清除', 'success');

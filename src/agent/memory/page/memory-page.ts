@@ -1,5 +1,6 @@
 import { publish } from '../../../shell/modules/page/modules';
 import { initFactMemory, renderFactMemory } from './fact-memory';
+import { forgetMemory } from './memories';
 import { initMemoryBank, renderMemoryBank } from './memory-bank';
 import { initMemoryPanel, toggleMemoryPanel } from './memory-panel';
 
@@ -7,6 +8,7 @@ export function registerMemoryPage(): void {
   publish('renderMemoryBank', renderMemoryBank);
   publish('renderFactMemory', renderFactMemory);
   publish('toggleMemoryPanel', toggleMemoryPanel);
+  publish('forgetMemory', forgetMemory);
   initMemoryBank();
   initFactMemory();
   initMemoryPanel();

@@ -9,7 +9,7 @@ import { Store } from '../../../shell/store/page/store';
 import type { MemoryEntry } from '../../../shell/store/shared/records';
 import { watchPopup } from '../../../shell/ui/page/popups';
 import { cardButton, emptyNote } from './card-parts';
-import { deleteMemory, memoryTime, newestFirst, storedMemories, typeLabel } from './memories';
+import { forgetMemory, memoryTime, newestFirst, storedMemories, typeLabel } from './memories';
 
 const SHOWN = 8;
 const VALENCE = { positive: '😊 ', negative: '😔 ', mixed: '😶 ' };
@@ -23,7 +23,8 @@ export function initMemoryPanel(): void {
     closePanel();
     openSettingsPage('memory');
   });
-  Store.on('aiMemories', () => panel().hidden || renderMemoryPanel());
+  for (const key of ['aiMemories', 'aiTurningPoints'] as const)
+    Store.on(key, () => panel().hidden || renderMemoryPanel());
 }
 
 /** The newest memories of the chat, beside the conversation. */
@@ -68,7 +69,7 @@ function card(memory: MemoryEntry) {
       <span class="memory-stars">${stars}</span>
       <span class="hint">${memoryTime(created_at)}</span>
       <span class="memory-card-buttons">
-        ${cardButton('memory-card-delete', id, ['✕', '删除这条记忆'], () => void deleteMemory(id))}
+        ${cardButton('memory-card-delete', id, ['✕', '删除这条记忆'], () => void forgetMemory(id))}
       </span>
     </div>
     <p class="memory-card-content">${content}</p>

@@ -7,7 +7,7 @@ export function registerMemory(): void {
   registerLater({
     name: '记忆',
     load: () => import('./memory-page').then(({ registerMemoryPage }) => registerMemoryPage()),
-    entries: ['renderMemoryBank', 'renderFactMemory'],
+    entries: ['renderMemoryBank', 'renderFactMemory', 'forgetMemory'],
     opens: ['toggleMemoryPanel'],
   });
   registerSettingsCards({

@@ -185,7 +185,7 @@ const WRITES: Record<ActionType, [fields: object, result: () => unknown, expecte
   save_memory: [
     { content: '喜欢下雪', profile_update: '安静的人' },
     () => [stored('aiMemories')[0]?.content, stored('aiUserProfile')],
-    ['喜欢下雪', '安静的人'],
+    ['喜欢下雪', ''],
   ],
   invoke_agent: [{ task: '整理桌面' }, () => prefillTask.mock.lastCall, ['整理桌面']],
   update_custom_persona: [{ instructions: '叫我队长' }, () => stored('aiCustomPersona').instructions, '叫我队长'],
@@ -393,7 +393,6 @@ test.each([
   [{ type: 'add_task', text: '写周报', date: '明天', repeat: '每两周' }, '明天 每 2 周重复'],
   [{ type: 'set_user_profile', birthday: '1998年1月5日', chronotype: '夜猫子' }, '生日→1月5日，作息→夜猫子'],
   [{ type: 'set_budget', amount: '三千', month: '下个月' }, '1月预算 ¥3,000.00'],
-  [{ type: 'save_memory', profile_update: '安静的人' }, '换掉现在的画像：安静的人'],
   [{ type: 'fly_to', to: { city: '上海' }, via: 'air' }, '上海现在做不了：还不会做这件事'],
   [
     { type: 'add_transaction', category: '美食', amount: 35 },

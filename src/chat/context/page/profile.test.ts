@@ -2,7 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { held, type ModelServer, startModelServer } from '../../../../testing/servers/chat-model';
 import { Store } from '../../../shell/store/page/store';
 import type { AiConfig } from '../../../shell/store/shared/records';
-import { maybeUpdateDailyUserProfile, postponeProfile, updateUserProfile } from './profile';
+import { maybeUpdateDailyUserProfile, postponeProfile } from './profile';
 
 vi.mock('../../models/page/model-fetch', () => ({ modelFetch: fetch }));
 
@@ -42,13 +42,6 @@ test('once a day the profile is written anew from what the AI may read', async (
   expect(first).toMatch(/【用户资料】\n称呼：小林$/);
   expect(second).toContain('【日记】\n2026-03-06：雨天去看了海');
   expect(second).toContain(`【已有画像】\n${PROFILE}`);
-});
-
-test('what the user told in the chat today counts as today’s profile', async () => {
-  vi.setSystemTime(new Date('2026-03-07T09:00:00'));
-  updateUserProfile('刚换了工作');
-  expect(await refreshAt('07T10:00')).toBe(false);
-  expect(server.requests).toHaveLength(0);
 });
 
 test('an answer that repeats the records is dropped without a trace of them in the log, and tried again after six hours', async () => {
@@ -95,15 +88,15 @@ test('what the user has cleared doesn’t come back with a profile that was bein
   expect(Store.load('aiUserProfile')).toBe('');
 });
 
-test('what the user confirms in the chat meanwhile stays, whether the daily one is finished or not', async () => {
+test('what a phone brings meanwhile stays, whether the daily one is finished or not', async () => {
   for (const isFinished of [true, false]) {
     const late = held({ text: [PROFILE] });
     server.answer(late.answer);
     server.requests.length = 0;
     const written = refreshAt(isFinished ? '07T09:00' : '08T09:00');
     await expect.poll(() => server.requests).toHaveLength(1);
-    updateUserProfile('刚换了工作');
-    const meta = Store.load('aiUserProfileMeta');
+    const meta = { lastUpdatedDate: '2026-03-07', updatedAt: Date.now() };
+    void Store.save({ aiUserProfile: '刚换了工作', aiUserProfileMeta: meta });
     if (isFinished) late.give();
     else postponeProfile();
     expect(await written).toBe(false);

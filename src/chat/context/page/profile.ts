@@ -17,20 +17,6 @@ import { UserRecords } from '../shared/user-records';
 const storedMeta = (): AiUserProfileMeta => Store.load('aiUserProfileMeta') ?? {};
 const allowedBy = ({ permissions }: Partial<AiConfig>): readonly DataArea[] => permissions ?? DEFAULT_PERMISSIONS;
 
-/** Replaces what Lorwen has understood about the user. `areas`: what she could read for it. */
-export function updateUserProfile(
-  text: string,
-  meta: AiUserProfileMeta = { source: 'chat_memory' },
-  areas = allowedBy(Store.load('aiConfig') ?? {}),
-): void {
-  const aiUserProfile = cutText(text.trim(), MAX_PROFILE).trim();
-  if (!aiUserProfile) return;
-  const now = new Date();
-  const updated = { lastUpdatedDate: localDateStr(now), profileVersion: PROFILE_VERSION, updatedAt: now.getTime() };
-  const aiUserProfileMeta = { ...storedMeta(), ...updated, ...originOf(aiUserProfile, areas), ...meta };
-  void keep({ aiUserProfile, aiUserProfileMeta });
-}
-
 let running: AbortController | null = null;
 
 /** Some plans take one request at a time, and the user's is first: the profile is written behind the next reply. */
@@ -65,7 +51,7 @@ async function writeProfile(config: AiConfig, records: UserRecords, controller: 
   };
   const before = storedMeta();
   const underway = { ...before, ...attempt };
-  // Meanwhile the user may clear what it is made of, or confirm another one in the chat.
+  // Meanwhile the user may clear what it is made of, or a phone bring another one.
   const isWanted = (): boolean => isSame(storedMeta(), underway);
   void Store.save('aiUserProfileMeta', underway);
   controller.signal.addEventListener('abort', () => isWanted() && void Store.save('aiUserProfileMeta', before));
@@ -78,9 +64,17 @@ async function writeProfile(config: AiConfig, records: UserRecords, controller: 
     console.warn('[ai] 用户画像没有采用:', result.refused);
     return false;
   }
-  const dataDate = localDateStr(now);
-  const meta = { source: 'daily_records', sourceHash: sourceHash(source), dataDate, ...attempt } as const;
-  updateUserProfile(result.profile, meta, allowedBy(config));
+  const aiUserProfile = cutText(result.profile, MAX_PROFILE).trim();
+  const aiUserProfileMeta = {
+    ...underway,
+    ...originOf(aiUserProfile, allowedBy(config)),
+    source: 'daily_records' as const,
+    sourceHash: sourceHash(source),
+    dataDate: localDateStr(now),
+    lastUpdatedDate: localDateStr(),
+    updatedAt: Date.now(),
+  };
+  void keep({ aiUserProfile, aiUserProfileMeta });
   return true;
 }
 

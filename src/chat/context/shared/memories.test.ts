@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { MemoryEntry } from '../../../shell/store/shared/records';
-import { selectMemoriesForContext, withMemory } from './memories';
+import { selectMemoriesForContext, withMemory, withTurningPoints } from './memories';
 
 const NOW = Date.parse('2026-03-07T12:00:00Z');
 const memory = (content: string, fields: Partial<MemoryEntry> = {}): MemoryEntry => ({
@@ -61,6 +61,15 @@ test('a full bank loses its weakest memory: ten days weigh as much as one point'
   expect(after).toHaveLength(50);
   expect(after[0]?.content).toBe('新的');
   expect(after.some(({ content }) => content === '旧的')).toBe(false);
+});
+
+test('a turning point that the bank has no more room for stays, once', () => {
+  const loss = memory('爸爸去世了', { importance: 5, created_at: NOW - 70 * 86_400_000 });
+  const bank = [loss, ...Array.from({ length: 49 }, (_, n) => memory(`第${n}件`))];
+  const { crowdedOut } = withMemory(bank, { content: '新的' }, NOW)!;
+  expect(withTurningPoints([], crowdedOut)).toEqual([loss]);
+  expect(withTurningPoints([memory('爸爸去世了'), memory('搬到上海')], crowdedOut)).toEqual([memory('搬到上海'), loss]);
+  expect(withTurningPoints([], [memory('小事')])).toEqual([]);
 });
 
 test('what was said a moment ago isn’t the first to go', () => {

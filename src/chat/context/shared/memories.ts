@@ -1,6 +1,7 @@
 import { DAY_MS } from '../../../base/data/shared/dates';
 import { newId, type Random, randomText } from '../../../base/data/shared/ids';
 import { clamp } from '../../../base/data/shared/numbers';
+import { recordsOf } from '../../../base/data/shared/objects';
 import { readNumber } from '../../../base/data/shared/quantities';
 import { saysAll } from '../../../base/data/shared/sayings';
 import { cutText, trimmed } from '../../../base/data/shared/text';
@@ -10,10 +11,13 @@ import type { EmotionSignal } from './emotion';
 const MAX_MEMORIES = 50;
 const MAX_CONTENT = 150; // characters
 const MAX_TAGS = 5;
+const TURNING_POINT = 5; // importance
 /** What was said last isn't the first to go, however little it weighs. */
 const FRESH = 10;
 /** Two memories that share this beginning are about the same. */
 const SAME_START = 15;
+
+type ReadMemories = (key: 'aiMemories' | 'aiTurningPoints') => unknown;
 
 /** A `save_memory` action as the model wrote it. */
 export interface MemoryDraft {
@@ -28,13 +32,38 @@ export interface MemoryDraft {
 const scoreOf = ({ importance, created_at }: MemoryEntry): number =>
   (importance || 1) * 10 + (created_at || 0) / DAY_MS;
 
-/** The bank with a new memory, without the weakest once it is full; null for one that it knows already. */
+/** All that she remembers. A memory stands in the bank, or has become a turning point. */
+export function allMemories(read: ReadMemories): MemoryEntry[] {
+  const bank = recordsOf<MemoryEntry>(read('aiMemories'));
+  const isElsewhere = ({ id }: MemoryEntry): boolean => bank.some((memory) => memory.id === id);
+  return [...bank, ...recordsOf<MemoryEntry>(read('aiTurningPoints')).filter((memory) => !isElsewhere(memory))];
+}
+
+/** What is to be saved when `change` goes through all of them, wherever each one stands. */
+export const changedMemories = (
+  read: ReadMemories,
+  change: (memories: MemoryEntry[]) => MemoryEntry[],
+): { aiMemories: MemoryEntry[]; aiTurningPoints: MemoryEntry[] } => ({
+  aiMemories: change(recordsOf(read('aiMemories'))),
+  aiTurningPoints: change(recordsOf(read('aiTurningPoints'))),
+});
+
+/** The turning points with those among the memories that the bank has no more room for. */
+export function withTurningPoints(known: readonly MemoryEntry[], crowdedOut: readonly MemoryEntry[]): MemoryEntry[] {
+  const more = crowdedOut.filter(({ importance }) => importance >= TURNING_POINT);
+  return [...known.filter(({ content }) => !more.some((memory) => saysAll(memory.content, content))), ...more];
+}
+
+/**
+ * The bank with a new memory; once it is full, without the weakest, which are `crowdedOut`. null for one that it knows
+ * already.
+ */
 export function withMemory(
   bank: readonly MemoryEntry[],
   draft: MemoryDraft,
   now: number,
   random: Random = Math.random,
-): { bank: MemoryEntry[]; added: MemoryEntry } | null {
+): { bank: MemoryEntry[]; added: MemoryEntry; crowdedOut: MemoryEntry[] } | null {
   const content = cutText(trimmed(draft.content), MAX_CONTENT);
   // One that tells everything another does makes that one a double.
   if (!content || bank.some((memory) => saysAll(memory.content, content))) return null;
@@ -54,7 +83,8 @@ export function withMemory(
     created_at: now,
   };
   const all = [...bank.filter((memory) => !saysAll(content, memory.content)), added];
-  return { bank: all.length > MAX_MEMORIES ? trimmedBank(all) : all, added };
+  const kept = all.length > MAX_MEMORIES ? trimmedBank(all) : all;
+  return { bank: kept, added, crowdedOut: all.filter((memory) => !kept.includes(memory)) };
 }
 
 /** Without the weakest of those that are known for longer. */

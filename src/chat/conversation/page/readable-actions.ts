@@ -4,16 +4,16 @@ import type { ChatAction } from '../../actions/shared/actions';
 import { hasBrokenActions, parseReply, withActionsOf, withEnds } from '../../actions/shared/reply';
 import { END_EXPLANATION, faultNote } from '../shared/hidden-notes';
 
-/** Kept without a question. A new portrait of the user stands in every later prompt, and a pasted text may have made it. */
-const isSmallMemory = ({ type, profile_update }: ChatAction): boolean => type === 'save_memory' && !profile_update;
+/** Kept without a question: the reply says so, and one press forgets it. */
+const isMemory = ({ type }: ChatAction): boolean => type === 'save_memory';
 
 /** What the user is asked about. */
 export const offersIn = (actions: readonly ChatAction[] | null): ChatAction[] =>
-  (actions ?? []).map(understood).filter((action) => !isSmallMemory(action) && action.type !== END_EXPLANATION);
+  (actions ?? []).map(understood).filter((action) => !isMemory(action) && action.type !== END_EXPLANATION);
 
 /** What she keeps of it by herself. */
 export const memoriesIn = (actions: readonly ChatAction[] | null): ChatAction[] =>
-  (actions ?? []).map(understood).filter(isSmallMemory);
+  (actions ?? []).map(understood).filter(isMemory);
 
 /** What is wrong with the form of a reply's actions, in words for the model. */
 function faultsIn(raw: string, asked: Date): string[] {

@@ -23,6 +23,7 @@ const NAMES: Readonly<Record<StoreKey, string>> = {
   otherServices: '暂时不用的密钥',
   proxyConfig: '网络代理设置',
   aiMemories: 'AI 记忆',
+  aiTurningPoints: 'AI 记住的大事',
   aiUserProfile: '用户画像',
   aiUserProfileMeta: '用户画像的更新记录',
   aiEmotionLog: '情绪记录',

@@ -4,6 +4,7 @@ export const KEY_DESC: ReadonlyMap<string, string> = new Map(
     aiChatHistory: 'AI 对话历史',
     aiChatHistoryArchive: '',
     aiMemories: 'AI 记忆银行（用户的重要信息，上限50条）',
+    aiTurningPoints: 'AI 一直记着的人生大事',
     aiUserProfile: 'AI 综合用户画像（≤500字）',
     aiUserProfileMeta: 'AI 用户画像元数据',
     aiCustomPersona: '用户自定义的 AI 人格设定',

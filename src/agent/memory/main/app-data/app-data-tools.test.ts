@@ -37,7 +37,7 @@ function appData(stored: Record<string, unknown> = {}) {
 
 test('the agent reads the records of its list, and an overview of long ones', async () => {
   const { data } = await new ListAppDataKeysTool().call({}, toolContext());
-  expect(data).toMatchObject({ total: 40, keys: { 1: { key: 'aiChatHistoryArchive', description: '（无说明）' } } });
+  expect(data).toMatchObject({ total: 41, keys: { 1: { key: 'aiChatHistoryArchive', description: '（无说明）' } } });
 
   const fill = 51_200 - JSON.stringify(['']).length;
   const { read } = appData({

@@ -1,11 +1,9 @@
 import { modules } from '../../../../shell/modules/page/modules';
-import { Store } from '../../../../shell/store/page/store';
 import { addPersonaInstruction } from '../../../context/page/custom-persona';
 import { addMemory } from '../../../context/page/memories';
-import { updateUserProfile } from '../../../context/page/profile';
 import type { MemoryDraft } from '../../../context/shared/memories';
 import { Refusal, trimmedText, Unclear } from '../../shared/fields';
-import { type ActionKind, before, opening } from './kind';
+import { type ActionKind, opening } from './kind';
 
 export const personaKinds = {
   update_custom_persona: {
@@ -43,20 +41,15 @@ export const memoryKinds = {
   save_memory: {
     label: '保存记忆',
     fields:
-      'memory_type（"happy_moment" 快乐时刻、"tough_time" 艰难时刻、"achievement" 成就、"preference" 偏好、"trait" 性格、"person" 重要的人、"dream" 梦想）、content（120 字以内，以用户的感受为中心）、valence（"positive"、"negative"、"mixed"）、emotion_tags（情绪词数组）、importance（1 到 5；5 是人生转折或重大的情感事件）、profile_update（选填，用户说了重要的新信息才写：500 到 1200 字的中文用户画像，用户确认后整篇替换现有画像）',
+      'content（120 字以内。用户会看到这句话：写得像当面说得出口；以后要发生的事写上日期）、memory_type（"happy_moment" 快乐时刻、"tough_time" 艰难时刻、"achievement" 成就、"preference" 偏好、"health" 身体状况和忌口、"trait" 性格、"person" 重要的人、"dream" 梦想）、valence（"positive"、"negative"、"mixed"）、emotion_tags（情绪词数组）、importance（1 到 5；5 是人生转折，比如亲人去世、分手、生孩子，会一直记着）',
     plan(action) {
-      const profile = trimmedText(action.profile_update);
-      const content = trimmedText(action.content);
-      if (!profile && !content) throw new Unclear('没说要记住什么');
+      // The portrait is written from all records, once a day: a sentence out of a talk takes the place of none.
+      const content = trimmedText(action.content) || trimmedText(action.profile_update);
+      if (!content) throw new Unclear('没说要记住什么');
       return {
-        ...(profile ? opening(profile, 50, '换掉现在的画像：') : opening(content, 50)),
-        details: [
-          profile !== '' && before(trimmedText(Store.load('aiUserProfile'))),
-          profile !== '' && content !== '' && `另外记住：${content}`,
-        ],
+        ...opening(content, 50),
         act() {
-          if (profile) updateUserProfile(profile);
-          if (content && !addMemory(action as MemoryDraft) && !profile) throw new Refusal('这件事早就记住了');
+          if (!addMemory({ ...action, content } as MemoryDraft)) throw new Refusal('这件事早就记住了');
         },
       };
     },

@@ -13,10 +13,13 @@ const MEMORY_LABELS = {
   tough_time: '艰难',
   achievement: '成就',
   preference: '偏好',
+  health: '健康',
   trait: '性格',
   person: '重要的人',
   dream: '梦想',
 };
+
+const MAX_TURNING_POINTS = 12;
 
 export function userFacts({ read, user, now }: UserRecords): Lines {
   const facts = userFactLines(user, read).join('；');
@@ -31,13 +34,16 @@ export function userFacts({ read, user, now }: UserRecords): Lines {
 export function memoryBank(records: UserRecords, signal: EmotionSignal): Lines {
   const profile = portraitOf(records);
   const memories = selectMemoriesForContext(records.list('aiMemories'), signal, signal === 'neutral' ? 2 : 3);
-  if (!profile && memories.length === 0) return [];
+  const told = (memory: MemoryEntry): string => memoryLine(memory, records.now.getTime());
+  const turningPoints = records.list('aiTurningPoints').slice(-MAX_TURNING_POINTS).map(told);
+  if (!profile && memories.length === 0 && turningPoints.length === 0) return [];
   return [
     '【记忆银行】',
+    ...(turningPoints.length > 0 ? ['用户经历过的大事（心里记着，用户没提就不要主动说起）：', ...turningPoints] : []),
     ...(profile
       ? ['用户综合画像（内部参考，用来调整语气、预期和引导方向；不要主动说“根据画像/记忆银行”）：', profile]
       : []),
-    ...memories.map((memory) => memoryLine(memory, records.now.getTime())),
+    ...memories.map(told),
   ];
 }
 

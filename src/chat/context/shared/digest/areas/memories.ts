@@ -1,3 +1,4 @@
+import { allMemories } from '../../memories';
 import { type Area, searchable } from '../area';
 import { memoryLine } from '../person';
 
@@ -7,7 +8,7 @@ export const memories: Area = {
 
   found: (records) =>
     searchable(
-      records.list('aiMemories'),
+      allMemories(records.read),
       ({ content }) => content,
       ([memory]) => memoryLine(memory!, records.now.getTime()),
     ),
