@@ -26,6 +26,11 @@ export class UserRecords {
     return this.permissions.includes(area);
   }
 
+  /** The same day for somebody who has written nothing yet. */
+  get none(): UserRecords {
+    return new UserRecords(() => undefined, this.now, this.permissions);
+  }
+
   /** In stored order. */
   list<K extends ListKey>(key: K): StoreValue<K> {
     return this.read(key) ?? ([] as StoreValue<K>);

@@ -1,6 +1,7 @@
-import { monthDay } from '../../../base/data/shared/dates';
+import { addDays, daysBetween, localDateStr, mondayOf, monthDay } from '../../../base/data/shared/dates';
 import { byId } from '../../../base/dom/page/elements';
 import { visibleText, withEnds } from '../../../chat/actions/shared/reply';
+import { IN_DANGER } from '../../../chat/context/shared/prompt/feeling-rules';
 import { UserRecords } from '../../../chat/context/shared/user-records';
 import { failureReason } from '../../../chat/models/shared/failure-reason';
 import { leftOff } from '../../../chat/models/shared/model-error';
@@ -10,8 +11,9 @@ import type { ChatMessage, DataArea } from '../../../shell/store/shared/records'
 import { whileBusy } from '../../../shell/ui/page/busy';
 import { bubbleOf, waitingLine } from '../../../shell/ui/page/conversation/message';
 import { StreamedText } from '../../../shell/ui/page/conversation/streamed-text';
+import { showQuestion } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
-import { getWeekRange, weeklyReportRequest } from '../shared/weekly-report';
+import { getWeekRange, type Week, weeklyReportRequest } from '../shared/weekly-report';
 import { chat, modelConfig } from './chat';
 import { modes } from './modes';
 
@@ -21,10 +23,25 @@ export async function generateWeeklyReport(): Promise<void> {
   else await whileBusy(byId('ai-weekly-report-btn')!, report);
 }
 
+const daysOf = ({ start, end }: Week): string => `${monthDay(start)}到${monthDay(end)}`;
+
+/** While a week is young, its user may want to look back on the last one. */
+const YOUNG_DAYS = 3;
+
+async function wantsLast(last: Week, now: Date): Promise<boolean> {
+  if (daysBetween(localDateStr(mondayOf(now)), localDateStr(now)) >= YOUNG_DAYS) return false;
+  const records = new UserRecords(Store.load, now, modelConfig().permissions ?? DEFAULT_PERMISSIONS);
+  if (!weeklyReportRequest(records, last)) return false;
+  return showQuestion(`这周才刚开始。要看上周（${daysOf(last)}）的周报吗？点「取消」就写这周到现在的。`, '上周的周报');
+}
+
 async function report(): Promise<void> {
   const now = new Date();
+  const last = getWeekRange(addDays(now, -7));
+  const isLast = await wantsLast(last, now);
+  const week = isLast ? last : getWeekRange(now);
   const requestFor = (areas: readonly DataArea[]): string | null =>
-    weeklyReportRequest(new UserRecords(Store.load, now, areas));
+    weeklyReportRequest(new UserRecords(Store.load, now, areas), week);
   const request = requestFor(modelConfig().permissions ?? DEFAULT_PERMISSIONS);
   if (!request) {
     const isHidden = requestFor(DEFAULT_PERMISSIONS) !== null;
@@ -32,8 +49,7 @@ async function report(): Promise<void> {
     else showToast('本周暂无数据记录');
     return;
   }
-  const { start, end } = getWeekRange(now);
-  const asked = chat.addMessage('user', `📊 生成本周周报（${monthDay(start)}到${monthDay(end)}）`);
+  const asked = chat.addMessage('user', `📊 生成${isLast ? '上' : '本'}周周报（${daysOf(week)}）`);
   chat.appendBubble('user', asked.content, asked.ts, asked.id);
   const message = chat.appendBubble('assistant', '')!;
   const bubble = bubbleOf(message);
@@ -79,7 +95,9 @@ async function write(request: string, onText: (soFar: string) => void): Promise<
   const config = modelConfig();
   const onChunk = (_piece: string, soFar: string): void => onText(visibleText(soFar));
   const question = { role: 'user', content: request } as const;
-  const raw = await chat.callAPIStream(config, [question], chat.buildSystemPrompt(config), onChunk);
+  const { persona } = config;
+  const prompt = [chat.buildToneInstructions(persona), IN_DANGER, chat.buildTaughtRules(persona)];
+  const raw = await chat.callAPIStream(config, [question], prompt.filter(Boolean).join('\n\n'), onChunk);
   return chat.parseReply(withEnds(raw)).text;
 }
 

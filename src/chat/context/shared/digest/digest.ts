@@ -103,6 +103,16 @@ function typedText(message: string): string {
   return cutText(`${rest}\n${quote}`.trim(), READ_CHARS);
 }
 
+/** What each area holds of some days, without what would stand there for anybody. */
+export const periodParts = (records: UserRecords, period: Period): { title: string; lines: string[] }[] =>
+  allowed(records)
+    .map((area) => {
+      const usual = new Set(area.during?.(records.none, period));
+      const lines = (area.during?.(records, period) ?? []).filter((line) => line && !usual.has(line)) as string[];
+      return { title: area.title, lines };
+    })
+    .filter(({ lines }) => lines.length > 0);
+
 function switchedOff(records: UserRecords): string {
   const titles = AREAS.filter(({ permission }) => permission && !records.allows(permission)).map(({ title }) => title);
   return titles.length > 0
