@@ -92,7 +92,7 @@ test('a task finds a bug, mends it, tests it, takes a no for an answer and can b
         return { calls: [call('bash', { command: 'git push --force origin main' })] };
       },
       (request) => {
-        expect(results(request)[0]).toMatchObject({ success: true, data: { denied: true } });
+        expect(results(request)[0]).toMatchObject({ success: false, data: { denied: true } });
         return { text: ['加法写成了减法，', '已经改好，测试通过；没有推送。'], usage: { prompt_tokens: 9 } };
       },
     ),
