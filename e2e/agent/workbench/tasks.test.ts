@@ -23,7 +23,8 @@ test('a task goes out with what was said before, works, and answers', async () =
   expect(await box.inputValue()).toBe('');
   await send('再看看运费');
   await started(2);
-  expect(agent.requests[1]!.history!.map(({ role }) => role)).toEqual(['user', 'assistant', 'user']);
+  // Behind the answer stands which files were changed.
+  expect(agent.requests[1]!.history!.map(({ role }) => role)).toEqual(['user', 'assistant', 'user', 'user']);
 });
 
 test('without its folder a task does not begin: what was typed stays, and the user may choose another', async () => {

@@ -69,7 +69,7 @@ test('two tasks and their helpers think, work and end each in cards of its own',
   agent.end({}, agent.requests[0]);
   await page.locator('#agent-messages').press('End');
   // The reply takes its own cards with it, and the line goes on with the other task.
-  await expect.poll(() => texts('.agent-tool-summary b')).toEqual(['run_subagent', '网络搜索']);
+  await expect.poll(() => texts('.agent-tool-summary b')).toEqual(['分派子任务', '网络搜索']);
   await expect.poll(() => texts('.agent-inline-text')).toEqual(['第 1/200 步 · Lorwen想问你：更看重速度还是生态？']);
   expect(await texts('.agent-badge:not(:empty)')).toEqual([]);
 
