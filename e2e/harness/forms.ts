@@ -5,7 +5,7 @@ import type { Route } from '../../src/shell/ui/page/api';
 export interface Form {
   name: string;
   /** Where it stands. */
-  at: [module: Route, subModule?: string];
+  at: [module: Route, ...part: string[]];
   /** The data files that it writes: without one of them it has failed. */
   files: (StoreKey | SessionStoreKey)[];
   /** What is pressed before the typing. */

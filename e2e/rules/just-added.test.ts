@@ -21,7 +21,7 @@ test('what was just added shows, whatever filter, month or tab would hide it', a
   });
   const { page } = app;
 
-  await page.evaluate(() => window.Router?.navigateTo('study'));
+  await app.go('study');
   await page.click('#goal-filter-tags >> text=音乐');
   await page.fill('#goal-title', '读《三体》');
   await page.fill('#goal-total', '300');
@@ -30,7 +30,7 @@ test('what was just added shows, whatever filter, month or tab would hide it', a
   await page.click('#add-goal');
   await page.getByTitle('读《三体》').waitFor();
 
-  await page.evaluate(() => window.Router?.navigateTo('finance', 'monthly'));
+  await app.go('finance', 'monthly');
   await page.selectOption('#filter-category', '交通');
   await page.fill('#txn-amount', '35');
   await page.fill('#txn-note', '补上二月的午饭');
@@ -48,7 +48,7 @@ test('what was just added shows, whatever filter, month or tab would hide it', a
   await page.click('#task-add-btn');
   await page.locator('#task-list', { hasText: '买菜' }).waitFor();
 
-  await page.evaluate(() => window.Router?.navigateTo('memo', 'media'));
+  await app.go('memo', 'media');
   await page.click('#media-type-chips >> text=书');
   await page.click('#media-add-btn');
   await page.click('#media-type-seg >> text=影');
@@ -56,7 +56,7 @@ test('what was just added shows, whatever filter, month or tab would hide it', a
   await page.click('#media-save-btn');
   await page.locator('#media-grid', { hasText: '千与千寻' }).waitFor();
 
-  await page.evaluate(() => window.Router?.navigateTo('memo', 'diary'));
+  await app.go('memo', 'diary');
   await page.fill('#diary-search', '旅行');
   await page.getByText('没有找到匹配的日记').waitFor();
   await page.click('#diary-new-btn');
@@ -64,13 +64,13 @@ test('what was just added shows, whatever filter, month or tab would hide it', a
   await page.keyboard.press('Control+Enter');
   await page.locator('.diary-card', { hasText: '今天很平静' }).waitFor();
 
-  await page.evaluate(() => window.Router?.navigateTo('stickynotes'));
+  await app.go('stickynotes');
   await page.click('.sticky-entry >> text=已归档');
   await page.fill('#sticky-quick-title', '给阳台装灯');
   await page.press('#sticky-quick-title', 'Enter');
   await page.locator('#sticky-board', { hasText: '给阳台装灯' }).waitFor();
 
-  await page.evaluate(() => window.Router?.navigateTo('knowledge'));
+  await app.go('knowledge');
   await page.click('#knowledge-segments >> text=待补');
   await page.fill('#knowledge-search', '旅行');
   await page.click('#knowledge-add-btn');
@@ -82,7 +82,7 @@ test('what was just added shows, whatever filter, month or tab would hide it', a
   await page.waitForSelector('#knowledge-modal', { state: 'hidden' });
   await page.keyboard.press('Escape');
 
-  await page.evaluate(() => window.Router?.navigateTo('memo', 'task'));
+  await app.go('memo', 'task');
   await page.click('#task-filters >> text=已完成');
   await page.keyboard.press('Control+k');
   await page.keyboard.type('交房租');
@@ -98,7 +98,7 @@ test('Ctrl+Z brings back what "×" has just taken, not what was deleted days ago
   const days = [[{ id: 'tp-1-1000', text: '卧推' }], [], [], [], [], [], []];
   app = await startApp({ now: NOON, data: { trash, weeklyTrainingPlan: { days } } as never });
   const { page } = app;
-  await page.evaluate(() => window.Router?.navigateTo('exercise'));
+  await app.go('exercise');
   await page.click('[aria-label="删除 卧推"]');
   await page.getByText('卧推', { exact: true }).waitFor({ state: 'detached' });
   await page.keyboard.press('Control+z');

@@ -95,7 +95,7 @@ test('what opens late is taken back by Escape, which closes nothing else; presse
     for (const [, , , opened] of openers) expect(await page.locator(opened).isVisible(), opened).toBe(false);
   }
   const come = await loadWithout(OPENERS.ai);
-  await page.evaluate(() => window.Router?.navigateTo('ai'));
+  await app.go('ai');
   for (const _ of [1, 2]) await press('#ai-memory-toggle');
   await come();
   await page.waitForSelector('#ai-memory-panel');

@@ -96,11 +96,11 @@ test.each(['classic', 'journal'] as const)('every page fits into a small window 
   expect(cut).toEqual({});
   expect(await faintPlaceholders(page)).toEqual([]);
   // The newest milestone is in view at once.
-  await page.evaluate(() => window.Router?.navigateTo('challenge'));
+  await app.go('challenge');
   const [list, newest] = [page.locator('.ls-milestones'), page.locator('.ls-milestones > .newest')];
   await expect.poll(async () => (await newest.boundingBox())!.x - (await list.boundingBox())!.x).toBeGreaterThan(0);
   // The categories of the settings can be reached.
-  await page.evaluate(() => window.Router?.navigateTo('settings'));
+  await app.go('settings');
   await page.click('[data-settings-nav=about]');
   await page.waitForFunction(() => location.hash === '#settings/about');
   // The calendar has asked a service for the holidays.

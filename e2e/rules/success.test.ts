@@ -5,7 +5,6 @@ import { EXPORT_KEY_WHITELIST, type LoadedKey } from '../../src/shell/store/shar
 import { startModelServer } from '../../testing/servers/chat-model';
 import { type App, startApp } from '../harness/app';
 import { FORMS, type Form } from '../harness/forms';
-import { without } from '../harness/without';
 
 const now = new Date(2026, 2, 5, 9);
 const data = {
@@ -188,12 +187,11 @@ async function useInVain(app: App, form: Form, file: string): Promise<Outcome> {
   const { at, open = [], typed = {} } = form;
   // Without what the last form has left behind.
   await app.reload();
-  await page.evaluate(([module, subModule]) => window.Router?.navigateTo(module, subModule), at);
-  await page.waitForFunction(() => !window.Motion?.isBusy);
+  await app.go(...at);
   const before = await possessions(page);
   const notices = await watchNotices(page);
   const outcome: Outcome = { said: [], changed: [], typed: {} };
-  await without(app, file, async () => {
+  await app.without(file, async () => {
     for (const button of open) await page.click(button);
     for (const [field, text] of Object.entries(typed)) await page.fill(field, text);
     for (const button of form.press) await press(page, button);
@@ -219,18 +217,19 @@ async function useInVain(app: App, form: Form, file: string): Promise<Outcome> {
 }
 
 const PARTS = 5;
-/** Some twenty forms, each on a page that is loaded anew. */
+/** Some twenty forms for each part, each on a page that is loaded anew. */
 const LIMIT_MS = 400_000;
 
-// Each part has an application of its own.
-test.concurrent.each([...Array(PARTS).keys()])(
-  'what the disk did not take is no success: nothing is earned or praised, and what was typed is there again (%i)',
-  async (part) => {
+test('what the disk did not take is no success: nothing is earned or praised, and what was typed is there again', {
+  timeout: LIMIT_MS,
+}, async () => {
+  const outcomes: Record<string, unknown> = {};
+  const wanted: Record<string, Outcome> = {};
+  /** Each part has an application of its own. */
+  async function usePart(part: number): Promise<void> {
     const server = await startModelServer({ text: ['嗯，接着说。'] });
     const aiConfig = { baseUrl: server.url, apiKey: 'k', model: 'm', permissions: [] };
     const app = await startApp({ fakeTimers: true, now, data: { ...data, aiConfig } as never });
-    const outcomes: Record<string, unknown> = {};
-    const wanted: Record<string, Outcome> = {};
     for (const form of FORMS.filter((_, place) => place % PARTS === part))
       for (const file of form.files) {
         const name = `${form.name} without ${file}`;
@@ -241,9 +240,7 @@ test.concurrent.each([...Array(PARTS).keys()])(
           typed: form.typed ?? {},
         };
       }
-    expect(outcomes).toEqual(wanted);
-    await app.remove();
-    await server.close();
-  },
-  LIMIT_MS,
-);
+  }
+  await Promise.all(Array.from({ length: PARTS }, (_, part) => usePart(part)));
+  expect(outcomes).toEqual(wanted);
+});

@@ -48,7 +48,7 @@ test('what is typed is understood whole, or stays with a word on what to write',
   await page.waitForFunction(() => window.CalendarMood?.quotes);
   await readAll();
 
-  await page.evaluate(() => window.Router?.navigateTo('settings', 'cron'));
+  await app.go('settings', 'cron');
   await page.click('#cron-add');
   for (const mode of ['单次', '每年', '间隔']) {
     await page.click(`#cron-modal button:text-is("${mode}")`);
@@ -57,7 +57,7 @@ test('what is typed is understood whole, or stays with a word on what to write',
   await page.click('#cron-modal [data-close]');
   await page.click('#confirm-ok');
 
-  await page.evaluate(() => window.Router?.navigateTo('ai'));
+  await app.go('ai');
   await page.click('.ai-message-bubble', { button: 'right' });
   await page.click('#ai-ctx-menu >> text=提醒');
   await readAll();

@@ -152,7 +152,7 @@ test('who clears all data with the backups leaves no word of theirs, whatever wa
   await run('m2', `${WORD} runs a loop`);
   await expect.poll(() => existsSync(join(workDir, 'command.txt'))).toBe(true);
   await page.evaluate(() => void window.lorwen.ipc.invoke('memory-deep-memory-scan'));
-  await page.evaluate(() => window.Router?.navigateTo('ai'));
+  await app.go('ai');
   await page.fill('#ai-input', `${WORD} hello`);
   await page.press('#ai-input', 'Enter');
   await page.fill('#ai-input', `${WORD} draft`);

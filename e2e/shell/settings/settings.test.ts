@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { startApp } from '../../harness/app';
 
 test('settings are kept as they change, beside what others change in the same records', async () => {
-  const { page, main, stored, errors, remove } = await startApp({
+  const { page, main, stored, errors, remove, go } = await startApp({
     now: new Date('2026-03-01T09:00:00'),
     data: {
       userData: { signature: '慢慢来', birthday: '3-8', mbti: 'infp-t', city: '吉林' },
@@ -11,7 +11,7 @@ test('settings are kept as they change, beside what others change in the same re
   });
   const keeps = (key: string, value: object) => expect.poll(() => stored(key)).toMatchObject(value);
   const open = (name: string) => page.click(`[data-settings-nav="${name}"]`);
-  await page.evaluate(() => window.Router?.navigateTo('settings', 'profile'));
+  await go('settings', 'profile');
   expect(await page.inputValue('#settings-mbti')).toBe('infp-t');
 
   // Home and phone write the same records while the user types.

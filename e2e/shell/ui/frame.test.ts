@@ -115,7 +115,7 @@ test('quick presses of Enter ask, and answer nothing; once the question has stoo
 });
 
 test('a question that comes by itself leaves the keys to who is typing', async () => {
-  await page.evaluate(() => window.Router?.navigateTo('memo', 'task'));
+  await app.go('memo', 'task');
   await page.click('#task-text');
   await page.keyboard.type('买');
   app.main.bridge.broadcast('update-available', { version: '9.9.9', releaseDate: '', releaseNotes: '' });
@@ -416,7 +416,7 @@ test('quick navigation ends on the last page alone, whatever it interrupts', asy
     const message = `every ${pause} ms`;
     await expect.poll(pages, { message }).toEqual({ visible: ['settings-module'], leftovers: '' });
   }
-  await page.evaluate(() => window.Router?.navigateTo('welcome'));
+  await app.go('welcome');
   await expect.poll(pages).toEqual({ visible: ['welcome-section'], leftovers: '' });
 });
 
