@@ -46,6 +46,7 @@ const GOOD: { [K in StoreKey]?: object } = {
     timestamp: ms,
   },
   customCategories: { type: 'expense', name: '养猫' },
+  chatCards: { id: 'msg_1', asked: ms, entries: [] },
   studyGoals: {
     id: 'goal_1',
     title: '读完三体',
