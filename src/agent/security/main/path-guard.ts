@@ -92,6 +92,7 @@ export class PathGuard {
   /** Nobody reads or writes below them. */
   readonly blockedDirs: readonly string[];
   private readonly silent: boolean;
+  private readonly folders = new WeakMap<Place, string[]>();
 
   constructor(options: PathGuardOptions = {}) {
     const { platform = process.platform, env = process.env, files = NODE_FILES, silent = false } = options;
@@ -186,7 +187,13 @@ export class PathGuard {
   }
 
   /** Where a command may run: a change of folder fails only where there is none. */
-  foldersOf({ folders }: Place): string[] {
+  foldersOf(place: Place): string[] {
+    const known = this.folders.get(place) ?? this.possibleFolders(place);
+    this.folders.set(place, known);
+    return known;
+  }
+
+  private possibleFolders({ folders }: Place): string[] {
     const paths = folders.flatMap((folder) => this.resolveCommandPath(folder) ?? []);
     if (paths.length < 2) return paths;
     const sure = paths.findIndex((path) => this.resolveReal(path) !== null && isFolder(path));

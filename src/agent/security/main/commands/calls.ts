@@ -56,7 +56,7 @@ export interface Line {
   calls: readonly Call[];
   /** It runs what nobody can read beforehand. */
   runsUnseen: boolean;
-  /** Too long, or nested too deeply, to be judged. */
+  /** Too long, or nested too deeply, to be judged: then it has no calls. */
   isTooLong: boolean;
 }
 
@@ -86,7 +86,7 @@ export function callsOf(line: string, platform: string, env: Environment, folder
     ...{ platform, values, place: { folders: [folder], isLost: false }, input: null, outer: null, names: null },
     ...{ isElsewhere: false, isSure: true, depth: 0 },
   });
-  return walk;
+  return walk.isTooLong ? { calls: [], runsUnseen: true, isTooLong: true } : walk;
 }
 
 /** What holds at some point of a line. */
@@ -112,6 +112,7 @@ class Walk implements Line {
   /** Files that the line writes, by their names without a folder, with their texts. */
   private readonly written = new Map<string, string | null>();
   private readonly functions = new Set<string>();
+  private readonly started = new Set<ShellWord>();
 
   constructor(private readonly env: Environment) {}
 
@@ -221,7 +222,9 @@ class Walk implements Line {
       if (redirects.length > 0) this.add(this.callOf(plainWord('{'), [], point, redirects));
       return { ...nothing(point), output: '' };
     }
-    if (this.isTooLong) return nothing(point);
+    // Of programs whose options nobody knows, more than one word may start the same one.
+    if (this.isTooLong || this.started.has(given[first]!)) return nothing(point);
+    this.started.add(given[first]!);
     const call = this.add(this.callOf(given[first]!, given.slice(first + 1), point, redirects));
     const { name, program, row, words } = call;
     if (isUnseen(call)) this.runsUnseen = true;

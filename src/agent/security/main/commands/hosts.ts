@@ -2,7 +2,7 @@ import type { Call } from './calls';
 import { fits } from './programs/fits';
 import { isOpen } from './values';
 
-const ADDRESS = /\b(?!file:)[a-z][a-z\d+.-]*:\/\/[^\s'"<>|\\)]+/gi;
+const ADDRESS = /\b(?!file:)[a-z][a-z\d+.-]{0,20}:\/\/[^\s'"<>|\\)]+/gi;
 /** A host without more: "me@a.example:x", "a.example/x". */
 const HOST = /^(?:[\w.-]+@)?([\w-]+(?:\.[\w-]+)+|localhost|\[[\da-f:.]+\])\.?(?=[:/?#]|$)/i;
 /** A file with addresses, or with settings. */

@@ -56,6 +56,7 @@ export class LineReach {
   readonly answers: RuleAnswer[] = [];
   private readonly findings: Findings;
   private readonly searched = new Map<string, boolean>();
+  private readonly known = new Set<string>();
 
   constructor(
     private readonly rights: FileRights,
@@ -221,6 +222,9 @@ export class LineReach {
     if (name === '' || name.startsWith('-')) return;
     const isAbsolute = /^(?:[/\\~%]|[a-z]:)/i.test(name);
     const path = this.rights.guard.resolveCommandPath(isAbsolute ? name : `${folder}/${name}`);
+    const key = [path, opens, isWhole, ...operations].join();
+    if (this.known.has(key)) return;
+    this.known.add(key);
     this.sight.msLeft();
     const { allowed, canonicalPath = null } = path === null ? {} : this.rights.check(path, 'read');
     // Nobody can tell what it is.

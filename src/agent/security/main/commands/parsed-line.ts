@@ -29,14 +29,13 @@ function mayBeParsed(text: string): boolean {
   const own = withoutDocuments(text);
   if (own.length > MAX_TEXT) return false;
   if (own.replace(QUOTED, '').split(/[\s;&|]+/).length > MAX_WORDS) return false;
-  let [level, inserts] = [0, 0];
-  for (const [sign] of own.matchAll(/[`)]|[$<>]?\(/g)) {
-    if (sign === ')') level = Math.max(0, level - 1);
-    else {
-      inserts++;
-      if (sign !== '`') level++;
-    }
-    if (level > MAX_LEVELS || inserts > MAX_INSERTS) return false;
+  const live = own.replace(QUOTED, (text) => (text.startsWith("'") ? '' : text));
+  const levels = { ')': 0, '}': 0 };
+  let inserts = 0;
+  for (const [sign] of live.matchAll(/[`)}]|[$<>]\(|\$\{/g)) {
+    if (sign === ')' || sign === '}') levels[sign] = Math.max(0, levels[sign] - 1);
+    else if (++inserts > MAX_INSERTS) return false;
+    else if (sign !== '`' && ++levels[sign === '${' ? '}' : ')'] > MAX_LEVELS) return false;
   }
   return true;
 }

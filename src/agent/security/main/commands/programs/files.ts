@@ -18,13 +18,17 @@ import {
 const EXECUTES = /^(?:-exec(?:dir)?|-ok(?:dir)?|-[xX]|--exec(?:-batch)?)$/;
 
 /** Each program behind an option, up to the sign that ends it. */
-const executed: Runs = (words) =>
-  words.flatMap(({ text }, at): Run[] => {
-    if (!EXECUTES.test(text)) return [];
+const executed: Runs = (words) => {
+  const runs: Run[] = [];
+  for (let at = 0; at < words.length; at++) {
+    if (!EXECUTES.test(words[at]!.text)) continue;
     const end = words.findIndex((word, i) => i > at && /^[;+]$/.test(word.text));
     const own = words.slice(at + 1, end < 0 ? undefined : end);
-    return own.length > 0 ? [{ words: own }] : [];
-  });
+    if (own.length > 0) runs.push({ words: own });
+    at += own.length;
+  }
+  return runs;
+};
 
 /** Everything below the root, the home folder or the present one. */
 const deletesAll = hasWord(/^-[a-zA-Z]*r[a-zA-Z]*f|^-[a-zA-Z]*f[a-zA-Z]*r/);
