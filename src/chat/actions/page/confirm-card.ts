@@ -138,7 +138,9 @@ export function cardElement(card: ChatCard): HTMLElement {
     if (id)
       await end((row) => {
         const place = chosen.indexOf(row);
-        return place < 0 ? { state: 'cancelled' } : { state: 'writing', action: row.settledAction, made: made[place]! };
+        if (place < 0) return { state: 'cancelled' };
+        if (!row.canBeDone) return { state: 'failed', problem: row.fault };
+        return { state: 'writing', action: row.settledAction, made: made[place]! };
       });
     const problems = await carryOut(confirmed, asked, id ? made : undefined);
     const results = problems.map(

@@ -9,7 +9,7 @@ import { callOff, corrected, openLines, withCards } from './open-cards';
 
 const bill = (note: string, amount: number): ChatAction => ({
   type: 'add_transaction',
-  category: '餐饮',
+  category: note === '打车' ? '交通' : '餐饮',
   amount,
   note,
 });
@@ -47,7 +47,15 @@ test.each<[string, ChatAction, string, number | undefined]>([
   ['打车应该是25', bill('打车', 25), 'or o', 25],
   ['不对，是45', bill('午饭', 45), 'ro o', 45],
   ['改成25', { type: 'update_transaction', note_keyword: '打车', new_amount: 25 }, 'or o', 25],
+  ['不对，是晚饭50', bill('晚饭', 50), 'ro o', 50],
+  ['把开会改成周六', task('开会'), 'oo o', undefined],
   ['又打车25', bill('打车', 25), 'oo o', 25],
+  [
+    '昨天打车的改成25',
+    { type: 'update_transaction', note_keyword: '打车', date: '昨天', new_amount: 25 },
+    'oo o',
+    undefined,
+  ],
   ['昨天的奶茶改成12', { type: 'update_transaction', note_keyword: '奶茶', new_amount: 12 }, 'oo o', undefined],
 ])('%s', (text, offered, left, amount) => {
   const [news] = corrected(text, [offered], 'new');

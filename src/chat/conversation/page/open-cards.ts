@@ -4,7 +4,7 @@ import { askedOn, redrawCard } from '../../actions/page/confirm-card';
 import { lineOf } from '../../actions/page/dispatcher';
 import type { ChatAction } from '../../actions/shared/actions';
 import { amended, isNamedIn, mostLike } from '../../actions/shared/similar-actions';
-import { correctsCard, partsThatCallOff } from '../shared/card-words';
+import { correctsCard, correctsLast, partsThatCallOff } from '../shared/card-words';
 import { cardNote } from '../shared/hidden-notes';
 import { getChatHistory } from './transcript';
 import { endClaim } from './unwritten-line';
@@ -72,16 +72,14 @@ export function corrected(text: string, offers: ChatAction[], reply: string): Ch
   const replaced: OpenEntry[] = [];
   const take = (place: number): void => void replaced.push(...left.splice(place, 1));
   const news = offers.map((offer) => {
-    const changed = left.findLastIndex(({ action }) => amended(action, offer) !== null);
-    if (changed >= 0) {
-      const news = amended(left[changed]!.action, offer)!;
-      take(changed);
-      return news;
+    const changed = left.map(({ action, card }) => amended(action, new Date(card.asked), offer));
+    const meant = changed.findLastIndex((news) => news !== null);
+    if (meant >= 0) {
+      take(meant);
+      return changed[meant]!;
     }
-    const place = mostLike(
-      offer,
-      left.map(({ action }) => action),
-    );
+    const actions = left.map(({ action }) => action);
+    const place = mostLike(offer, actions, correctsLast(text));
     if (place >= 0) take(place);
     return offer;
   });
