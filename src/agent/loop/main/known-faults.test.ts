@@ -17,7 +17,7 @@ test('nobody is asked for what is known to fail; the model hears why', async () 
   for (const TaskTool of TASK_TOOLS) toolRegistry.register(new TaskTool());
   const calls: [string, object, string][] = [
     ['file_delete', { path: 'c.txt' }, '路径不存在'],
-    ['file_move', { source: 'a.txt', destination: 'b.txt' }, '目标路径已存在'],
+    ['file_move', { source: 'a.txt', destination: 'b.txt' }, 'b.txt 已经有了'],
     ['file_edit', { file_path: 'a.txt', old_string: 'x', new_string: 'y' }, '未找到要替换的文本'],
     ['file_write', { file_path: '总结.docx', content: '总结' }, 'python-docx'],
     ['run_subagent', { mode: 'parallel', tasks: Array(6).fill({ prompt: 'a' }) }, '单次最多并行 5 个'],

@@ -128,7 +128,7 @@ test('what the user keeps from models leaves in a call only after a card that sh
   const cards = await work(`用 ${PHONE} 预约`, true);
   expect(cards.map((card) => 'reason' in card && card.reason!.split('。')[0])).toEqual([
     `会把「${PHONE}」原样交给这条命令`,
-    `会把「${PHONE}」原样交给 browser`,
+    `会把「${PHONE}」原样交给浏览器`,
     `会把「${PHONE}」原样交给 a.cn`,
     `会把「${PHONE}」原样交给 mcp__form__send`,
   ]);
