@@ -5,7 +5,8 @@ import { agentContext } from '../../../../testing/agent-run';
 import { Prompt } from './prompt';
 
 function promptOf(systemPrompt = '', lacks: readonly string[] = [], platform = 'linux') {
-  const stored = { userName: '小林', userData: { occupation: '程序员' } };
+  const history = [{ ts: '2026-03-01', instruction: 'Lorwen应该叫用户队长', everywhere: true }];
+  const stored = { userName: '小林', userData: { occupation: '程序员' }, aiCustomPersona: { history } };
   const app = agentContext(stored);
   const { context, userData, workDir } = app;
   const options = { context, workDir, hiddenSkills: ['藏起来的'], systemPrompt };
@@ -33,9 +34,20 @@ test('what changes most stands last', () => {
     writeFileSync(join(userData, 'skills', name, 'SKILL.md'), '照着写');
   }
   const text = prompt.build();
-  const places = ['=== 任务完成 ===', '小林', '说话简短', '全局约定', '项目约定', '周报', '调用者的话', '2026-03-05'];
+  const places = [
+    '=== 任务完成 ===',
+    '小林',
+    '说话简短',
+    '叫用户队长',
+    '全局约定',
+    '项目约定',
+    '周报',
+    '调用者的话',
+    '2026-03-05',
+  ];
   const found = places.map((part) => text.indexOf(part));
   expect(found).toEqual(found.filter((place) => place >= 0).sort((a, b) => a - b));
+  expect(found).not.toContain(-1);
   expect(text).not.toContain('藏起来的');
 });
 

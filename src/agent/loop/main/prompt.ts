@@ -7,6 +7,8 @@ import { recordOf } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import { safeUserText } from '../../../base/files/main/user-text';
 import { loadPersona } from '../../../chat/context/main/persona-file';
+import { habits } from '../../../chat/context/shared/custom-persona';
+import { rulesInForce } from '../../../chat/context/shared/prompt/rules-in-force';
 import { userFactLines, userRuleLines } from '../../../chat/context/shared/user-facts';
 import type { MainContext } from '../../../shell/start/main/context';
 import { assemble } from '../../memory/main/conveyor/assemble';
@@ -45,6 +47,10 @@ const SECTIONS: readonly Section[] = [
   { title: '# 用户信息', read: ({ context }) => userLines(context) },
   { title: '', read: ({ context, isSubAgent }) => (isSubAgent ? '' : loadPersona(context.userData).content) },
   {
+    title: '# 用户教过你怎么说话\n说给用户听的话照着来；写进文件、发给别人的不受影响。',
+    read: ({ context, isSubAgent }) => (isSubAgent ? '' : speechRules(context)),
+  },
+  {
     title: '# 用户对所有工作的要求（全局 LORWEN.md）',
     read: ({ context, headless }) => {
       const text = guidelines(context.userData);
@@ -67,6 +73,9 @@ function userLines({ store }: MainContext): string {
   const user = recordOf(read('userData'));
   return [...userFactLines(user, read), ...userRuleLines(user)].join('\n');
 }
+
+const speechRules = ({ store }: MainContext): string =>
+  rulesInForce(habits(attempt('[Agent] 读取说话习惯', () => store.read('aiCustomPersona')) ?? undefined).join('\n\n'));
 
 const guidelines = (folder: string): string =>
   cutText(safeUserText(join(folder, GUIDELINES)).trim(), MAX_GUIDELINES, '\n（后面的没有放进来）');

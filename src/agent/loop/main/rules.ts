@@ -88,7 +88,10 @@ const MEMORY: readonly Rule[] = [
   [inTalk('unpin_memory'), '用户要你忘掉的，用 unpin_memory。'],
   [inTalk('save_memory'), '只和这个工作区有关、文件里又看不出来的（约定、进展、资料在哪），用 save_memory。'],
   [has('record_experience'), '管用的做事方法，用 record_experience；不熟的活动手之前，用 recall_experience 翻一翻。'],
-  [has('search_memory'), '用户提到以前的事，或者你想说「我不了解你以前的事」，先用 search_memory 找一找。'],
+  [
+    has('search_memory'),
+    '和用户这个人有关的事，比如安排吃的、挑礼物、订行程、替用户写信，动手之前先用 search_memory 查查忌口、喜好和近况。用户提到以前的事，或者你想说「我不了解你以前的事」，也先找一找。',
+  ],
 ];
 
 const ENDING = `## 收尾

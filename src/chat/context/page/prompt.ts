@@ -11,6 +11,7 @@ import { guarded } from '../shared/prompt/guarded';
 import { systemPrompt } from '../shared/prompt/system-prompt';
 import { momentLines } from '../shared/tone';
 import { UserRecords } from '../shared/user-records';
+import { latestAgentTasks } from './agent-tasks';
 import { buildToneInstructions, taughtInstructions } from './custom-persona';
 
 const NO_RECORDS = '模型服务不肯看用户的记录，所以这次没有给你看。问到了就照实说，不要猜。';
@@ -34,11 +35,16 @@ export function buildSystemPrompt({ persona, permissions }: Partial<AiConfig>, w
     instructions: taughtInstructions(persona),
     tone: buildToneInstructions(persona),
     digest: withRecords
-      ? dataDigest(records, {
-          messages,
-          signal: detectEmotionSignal(messages[0] ?? ''),
-          route: location.hash.slice(1) || 'welcome',
-        })
+      ? [
+          dataDigest(records, {
+            messages,
+            signal: detectEmotionSignal(messages[0] ?? ''),
+            route: location.hash.slice(1) || 'welcome',
+          }),
+          latestAgentTasks(),
+        ]
+          .filter(Boolean)
+          .join('\n')
       : NO_RECORDS,
     moment: momentLines(now),
     localTime: localDayAndTime(now),

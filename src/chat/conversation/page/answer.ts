@@ -9,6 +9,7 @@ import { renderInlineActions } from '../../actions/page/navigation-buttons';
 import type { ChatAction } from '../../actions/shared/actions';
 import { inOwnUnit } from '../../actions/shared/compared';
 import { hasBrokenActions, parseReply, visibleText, withEnds, withMarkers } from '../../actions/shared/reply';
+import { loadAgentTasks } from '../../context/page/agent-tasks';
 import { saveEmotionLog } from '../../context/page/emotion-log';
 import { getRecentHistory } from '../../context/page/history-window';
 import { loadPersonaFile } from '../../context/page/persona';
@@ -98,7 +99,7 @@ async function ask(
 ): Promise<{ raw: string; search: ChatSearch | null; ending?: string }> {
   const config = getAIConfig() as AiConfig;
   // Edited outside the application, it counts from the next message on.
-  await loadPersonaFile(true).catch(() => {});
+  await Promise.all([loadPersonaFile(true), loadAgentTasks()]);
   // An explanation asks for no search and no entry, and tells of no mood.
   const wish = explanation ? '' : typed;
   let search = await searchFor(wish, reply, controller.signal);

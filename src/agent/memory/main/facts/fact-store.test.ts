@@ -106,6 +106,25 @@ test('what could not be written is neither known nor forgotten', () => {
   expect(store.insert('新的')).toMatchObject({ ok: true });
 });
 
+test('the agent finds what the user has told in the chat, and always what they can’t eat', async () => {
+  const { memoryDir } = facts();
+  const memory = (type: string, content: string, day: string) => ({
+    ...{ id: content, type, content, valence: 'neutral', importance: 3, emotion_tags: [] },
+    created_at: Date.parse(`${day}T12:00:00`),
+  });
+  const stored = {
+    aiMemories: [memory('health', '慢性胃炎，不再吃辣', '2026-02-01'), memory('person', '妈妈喜欢喝茶', '2026-02-03')],
+    aiTurningPoints: [memory('tough_time', '和周岩分手了', '2025-12-01')],
+  };
+  const store = { read: (key: keyof typeof stored) => stored[key] ?? null };
+  const search = (args: object) =>
+    new SearchMemoryTool().call({ ...args }, toolContext({ memoryDir, store: store as never }));
+  expect((await search({ query: '晚餐 忌口' })).message).toBe(
+    '用户在聊天里说过的：\n- 慢性胃炎，不再吃辣 (2026-02-01)',
+  );
+  expect((await search({ query: '周岩', date_to: '2026-01-01' })).message).toMatch(/- 和周岩分手了 \(2025-12-01\)$/);
+});
+
 test('the agent reads what it finds', async () => {
   const { memoryDir } = facts();
   const search = (args: object) => new SearchMemoryTool().call({ ...args }, toolContext({ memoryDir }));
