@@ -105,6 +105,7 @@ export const toolContext = (parts: Partial<ToolContext> = {}): ToolContext =>
   ({
     workDir: tmpdir(),
     hiddenSkills: [],
+    store: { read: () => null },
     abortSignal: new AbortController().signal,
     clock: new TaskClock(),
     now: () => new Date(),

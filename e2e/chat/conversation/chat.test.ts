@@ -432,8 +432,13 @@ test('all messages are all, also those that are not drawn yet, and what is left 
 
 test('what is said on a phone shows in its place, once no reply is on its way', async () => {
   const aiChatHistory = ['早', '早呀'].map((text, i) => message(i, text, 9 - i));
-  const app = await openChat({ data: { aiChatHistory } });
+  const aiChatHistoryArchive = [{ ...message(0, '很久以前说的', 99), id: 'old' }];
+  const app = await openChat({ data: { aiChatHistory, aiChatHistoryArchive } });
   const { page } = app;
+  await page.click('text=更早的');
+  await page.waitForSelector('.ai-message:has-text("很久以前说的")');
+  await page.waitForSelector('text=更早的', { state: 'hidden' });
+  app.main.store.update('aiChatHistoryArchive', () => []);
   let goOn = (): void => {};
   const pause = new Promise<void>((done) => {
     goOn = done;
@@ -449,6 +454,8 @@ test('what is said on a phone shows in its place, once no reply is on its way', 
   await reads(page, '到家说的');
   const shown = await page.$$eval('.ai-message, .ai-card h3', (all) => all.map((part) => part.textContent.trim()));
   expect(shown).toEqual(['早', '早呀', '路上说的', '打卡', '记上啦。', '✦ 识别到以下内容，确认写入？', '到家说的']);
+  app.main.store.update('aiChatHistory', (list) => list!.filter(({ content }) => content !== '早呀'));
+  await page.waitForSelector('.ai-message:has-text("早呀")', { state: 'detached' });
   await close(app);
 });
 

@@ -342,6 +342,15 @@ test.each([
   [{ type: 'add_task', text: '倒垃圾', repeat: { type: 'weekly', weekday: 'Monday' } }, '周一 每周重复'],
   [{ type: 'add_task', text: '还款', repeat: { type: 'monthly', days: [5, 20] } }, '1月20日 每个月重复'],
   [{ type: 'add_task', text: '吃药', time: '21:00', repeat: 'Daily' }, '21:00 每天重复'],
+  // It is 20:00 on a Thursday.
+  [
+    { type: 'add_task', text: '跳操', time: '19:30', repeat: { type: 'weekly', days: ['周四'] } },
+    '1月7日 19:30 每周重复',
+  ],
+  [
+    { type: 'add_task', text: '跳操', time: '20:30', repeat: { type: 'weekly', days: ['周四'] } },
+    '今天 20:30 每周重复',
+  ],
   [{ type: 'add_task', text: '写周报', repeat: '不重复' }, '写周报（日清单）'],
   [{ type: 'add_task', batch: true, tasks: [{ text: '买菜' }, { text: '洗衣' }] }, '批量创建 2 个任务'],
   [

@@ -45,6 +45,14 @@ export function keepUnfinishedReply(): void {
   current?.keepSoFar();
 }
 
+/** The application ended before a question had its answer, or behind one that had failed. */
+export function offerUnanswered(): void {
+  const newest = getChatHistory().at(-1);
+  if (newest?.role !== 'user' || modules._dailyReflectionState?.active) return;
+  const { id, content } = newest;
+  new Reply(id, content).fail('这句话还没有回复', () => void answer(content), false);
+}
+
 /**
  * Lets the model answer the newest message of the transcript, once the disk has that. Everything ends in the transcript
  * or in a notice.

@@ -10,7 +10,7 @@ import { focusLater } from '../../../shell/ui/page/outside';
 import { registerPage } from '../../../shell/ui/page/pages';
 import { Router } from '../../../shell/ui/page/router';
 import { finishConfirmed } from '../../actions/page/cards';
-import { keepUnfinishedReply } from './answer';
+import { keepUnfinishedReply, offerUnanswered } from './answer';
 import { clearChatHistory, followConfiguration, followDay, followRoute, showChat, updateAIView } from './chat-view';
 import { initComposer } from './composer';
 import { addAIQuote, composer, inputBox, quotes } from './input-box';
@@ -53,6 +53,7 @@ function start(): void {
   answerReflections();
   dropLostCards();
   showChat();
+  offerUnanswered();
   void finishConfirmed().then(redrawOpenCards);
   window.addEventListener('focus', followDay);
   onNewDay(followDay);

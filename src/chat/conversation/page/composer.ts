@@ -1,5 +1,6 @@
 import { parseHash } from '../../../shell/ui/page/pages';
 import { showToast } from '../../../shell/ui/page/toast';
+import { pastedPictures } from '../../../shell/ui/page/transferred-pictures';
 import { QUICK_COMMANDS } from '../shared/quick-commands';
 import { chatState, stopAIStream } from './chat-state';
 import { sendRefusal } from './configuration';
@@ -56,8 +57,14 @@ function typeAnywhere(): void {
   });
 }
 
+function explainPictures({ clipboardData }: ClipboardEvent): void {
+  if (pastedPictures(clipboardData).length > 0)
+    showToast('我在这里看不了图片。到 Agent 页粘贴，那边能看', 'info', 5000);
+}
+
 export function initComposer(): void {
   initInputBox(inputBox()!, onPrimaryAction);
+  composer.box.addEventListener('paste', explainPictures);
   bindLinkBar(onPrimaryAction);
   bindTips();
   void initSearchToggle();

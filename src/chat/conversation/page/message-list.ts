@@ -6,7 +6,15 @@ import { bubbleOf, waitingLine } from '../../../shell/ui/page/conversation/messa
 import { Transcript } from '../../../shell/ui/page/conversation/transcript';
 import { appendSources, drawMessage, drawnCard, timeBefore } from './bubbles';
 import { chatState, nextIdle, stopAIStream } from './chat-state';
-import { dropLostCards, getChatHistory, giveMissingIds, onChangeByOthers, removeMessages } from './transcript';
+import {
+  dropLostCards,
+  getArchive,
+  getChatHistory,
+  giveMissingIds,
+  isDeleted,
+  onChangeByOthers,
+  removeMessages,
+} from './transcript';
 
 /** What fills the first screen, how many there are after a moment of rest, and what comes as the reader goes up. */
 const FIRST = 16;
@@ -14,6 +22,8 @@ const ENOUGH = 60;
 const STEP = 5;
 
 let transcript: Transcript<ChatMessage> | undefined;
+/** The reader has asked for what was said before the stored conversation. */
+let isArchiveOpen = false;
 
 function showWelcome(on: boolean): void {
   const card = byId('ai-welcome-msg');
@@ -30,8 +40,21 @@ function drawStored(message: ChatMessage, previous: ChatMessage | undefined): HT
 
 export function initMessageList(list: HTMLElement): void {
   const wayBack = byId('ai-to-newest');
-  const created = new Transcript(list, { entries: getChatHistory, draw: drawStored, welcome: showWelcome, wayBack });
+  const earlier = byId('ai-earlier')!;
+  const created = new Transcript(list, {
+    entries: () => (isArchiveOpen ? [...getArchive(), ...getChatHistory()] : getChatHistory()),
+    draw: drawStored,
+    welcome: showWelcome,
+    wayBack,
+    onEarlier(count) {
+      earlier.hidden = count > 0 || isArchiveOpen || getArchive().length === 0;
+    },
+  });
   transcript = created;
+  earlier.onclick = () => {
+    isArchiveOpen = true;
+    created.addEarlier(FIRST);
+  };
   const bringEarlier = (): void => {
     if (list.scrollTop < list.clientHeight) created.addEarlier(STEP);
   };
@@ -39,12 +62,16 @@ export function initMessageList(list: HTMLElement): void {
   onChangeByOthers(() => void followOthers(created));
 }
 
-/** Shows what was said on a phone. All else stays, also a reply that the disk didn't take: it may still be read. */
+/**
+ * Shows what was said on a phone, and no more what was deleted there. All else stays, also a reply that the disk didn't
+ * take: it may still be read.
+ */
 async function followOthers(transcript: Transcript<ChatMessage>): Promise<void> {
   // A reply that is coming is stored already, but isn't marked as that message yet.
   while (chatState._aiStreaming) await nextIdle();
   dropLostCards();
   if (modules.LifeDesign?.isActive()) return;
+  undraw(new Set(transcript.messages.map(({ dataset }) => dataset.id!).filter(isDeleted)));
   const drawn = new Map(transcript.messages.map((message) => [message.dataset.id!, message]));
   if (drawn.size === 0) return loadChatHistory();
   const stored = getChatHistory();
@@ -68,6 +95,7 @@ export const scrollToBottom = (): void => transcript?.newest.jump();
 
 export function loadChatHistory(): void {
   giveMissingIds();
+  isArchiveOpen = false;
   transcript?.show(FIRST);
   chatState._lastDividerTs = getChatHistory().at(-1)?.ts ?? 0;
   // Markdown takes its time: a long conversation must hold up neither the start nor a page switch.
@@ -111,9 +139,14 @@ export function updateTimes(): void {
 export function deleteMessages(ids: ReadonlySet<string>): void {
   removeMessages(ids);
   if (ids.has(chatState._aiQuestion)) stopAIStream();
+  undraw(ids);
+  void showWhatIsLeft();
+}
+
+/** Takes messages off the page, with their cards and the failed answers to them. */
+function undraw(ids: ReadonlySet<string>): void {
   for (const message of transcript?.list.querySelectorAll<HTMLElement>('.ai-message, .ai-card, .ai-unwritten') ?? [])
     if (ids.has(message.dataset.id ?? '') || ids.has(message.dataset.question ?? '')) message.remove();
-  void showWhatIsLeft();
 }
 
 async function showWhatIsLeft(): Promise<void> {

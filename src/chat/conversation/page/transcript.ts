@@ -14,25 +14,33 @@ export function getChatHistory(): ChatMessage[] {
 
 let isWriting = false;
 
-function write(changes: Changes): void {
+function write(changes: Changes): Promise<boolean> {
   isWriting = true;
-  void keep(changes);
+  const kept = keep(changes);
   isWriting = false;
+  return kept;
 }
+
+/** Said here, and not on the disk: not yet, or refused. */
+const unsaved = new Set<string>();
 
 /** When something other than this page has changed the conversation: a phone, or a disk that takes no more. */
 export function onChangeByOthers(listener: () => void): void {
   Store.on('aiChatHistory', () => isWriting || listener());
 }
 
-const getArchive = (): ChatMessage[] => Store.load('aiChatHistoryArchive', []);
+export const getArchive = (): ChatMessage[] => Store.load('aiChatHistoryArchive', []);
+
+/** Whether somebody has deleted a message that was stored once. */
+export const isDeleted = (id: string): boolean => !unsaved.has(id) && !findMessage(id);
 
 /** Messages beyond the newest 200 move to the archive: there first. */
-function saveChatHistory(history: ChatMessage[], cards: Changes = {}): void {
+function saveChatHistory(history: ChatMessage[], cards: Changes = {}): Promise<boolean> {
   const overflow = history.slice(0, -MAX_HISTORY);
   const aiChatHistory = history.slice(-MAX_HISTORY);
-  if (overflow.length === 0) write({ aiChatHistory, ...cards });
-  else write({ aiChatHistoryArchive: [...getArchive(), ...overflow].slice(-MAX_ARCHIVE), aiChatHistory, ...cards });
+  if (overflow.length === 0) return write({ aiChatHistory, ...cards });
+  const aiChatHistoryArchive = [...getArchive(), ...overflow].slice(-MAX_ARCHIVE);
+  return write({ aiChatHistoryArchive, aiChatHistory, ...cards });
 }
 
 /** `card`: what a reply wants to write. Both are stored at once. */
@@ -44,7 +52,10 @@ export function storeMessage(fields: Pick<ChatMessage, 'role' | 'content' | 'sou
     (drawn) => history.some((message) => message.id === drawn),
   );
   const message: ChatMessage = { id, ...fields, ts };
-  saveChatHistory([...history, message], card && { chatCards: cardsWith(id, card) });
+  unsaved.add(id);
+  void saveChatHistory([...history, message], card && { chatCards: cardsWith(id, card) }).then(
+    (isKept) => isKept && unsaved.delete(id),
+  );
   return message;
 }
 
@@ -54,7 +65,7 @@ export function addMessage(role: ChatMessage['role'], content: string): ChatMess
 
 export function updateMessage(id: string, change: Partial<ChatMessage>, card?: NewCard): void {
   const changed = (message: ChatMessage): ChatMessage => ({ ...message, ...change });
-  saveChatHistory(
+  void saveChatHistory(
     getChatHistory().map((message) => (message.id === id ? changed(message) : message)),
     card && { chatCards: cardsWith(id, card) },
   );
@@ -67,9 +78,9 @@ export function findMessage(id: string): ChatMessage | undefined {
 
 export function removeMessages(ids: ReadonlySet<string>): void {
   const others = (messages: ChatMessage[]): ChatMessage[] => messages.filter(({ id }) => !ids.has(id));
-  saveChatHistory(others(getChatHistory()));
+  void saveChatHistory(others(getChatHistory()));
   const archive = getArchive();
-  if (others(archive).length < archive.length) write({ aiChatHistoryArchive: others(archive) });
+  if (others(archive).length < archive.length) void write({ aiChatHistoryArchive: others(archive) });
   dropLostCards();
 }
 
@@ -78,19 +89,19 @@ export function dropLostCards(): void {
   const cards = storedCards();
   const ids = new Set([...getChatHistory(), ...getArchive()].map(({ id }) => id));
   const left = cards.filter(({ id }) => ids.has(id));
-  if (left.length < cards.length) write({ chatCards: left });
+  if (left.length < cards.length) void write({ chatCards: left });
 }
 
 /** Messages of earlier versions may have none. */
 export function giveMissingIds(): void {
   const history = getChatHistory();
   if (history.every(({ id }) => id)) return;
-  saveChatHistory(
+  void saveChatHistory(
     history.map((message) => (message.id ? message : { ...message, id: `msg_${message.ts}_${randomText(4)}` })),
   );
 }
 
 /** The archive, too. */
 export function emptyTranscript(): void {
-  write({ aiChatHistoryArchive: [], aiChatHistory: [], chatCards: [] });
+  void write({ aiChatHistoryArchive: [], aiChatHistory: [], chatCards: [] });
 }

@@ -31,9 +31,9 @@ export function buildFeynmanMessage(card: KnowledgeCard): string {
   ].join('\n');
 }
 
-const MESSAGE = /^(\[费曼模式·知识卡 .*\])\n底稿：([\s\S]*)\n(要求：[\s\S]*)$/;
+const MESSAGE = /^(\[费曼模式·知识卡 .*\])\n底稿：([\s\S]*)\n(要求：[\s\S]*?)(?:\n.*feynmanScore.*)?$/;
 
-/** The parts of such a message; null for any other. */
+/** The parts of such a message, as the user may have said them: not how a score is written. null for any other. */
 export function splitFeynmanMessage(text: string): { heading: string; draft: string; request: string } | null {
   const [, heading, draft, request] = MESSAGE.exec(text) ?? [];
   return heading && request ? { heading, draft: draft ?? '', request } : null;

@@ -81,7 +81,7 @@ export const diaryKinds = {
   },
   delete_diary: {
     label: '删除日记',
-    fields: 'date（YYYY-MM-DD 只删那一天，YYYY-MM 会删掉整个月）',
+    fields: 'date（YYYY-MM-DD 只删那一天，YYYY-MM 删那个月的，最多 5 篇）',
     plan(action, now): Plan {
       const diaries = diariesToDelete(action, now);
       const date = trimmedText(action.date);

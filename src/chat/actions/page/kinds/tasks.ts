@@ -1,7 +1,7 @@
-import { addDays, localDateStr, tsToLocalDate } from '../../../../base/data/shared/dates';
+import { addDays, localDateStr, localTimeStr, tsToLocalDate } from '../../../../base/data/shared/dates';
 import { dayText } from '../../../../base/data/shared/day-names';
 import { errorMessage, isRecord, type JsonRecord } from '../../../../base/data/shared/objects';
-import { comingDay } from '../../../../life/memo/shared/due-days';
+import { calcNextDueDate, comingDay } from '../../../../life/memo/shared/due-days';
 import { isTaskOverdue } from '../../../../life/memo/shared/tasks';
 import { followUp, modules } from '../../../../shell/modules/page/modules';
 import { keep } from '../../../../shell/store/page/keep';
@@ -30,6 +30,12 @@ type NewTask = Pick<TaskRecord, 'text' | 'dueDate' | 'time' | 'priority' | 'repe
   leftOut: string[];
 };
 
+/** What repeats begins with its next round, once its time of today has passed. */
+function firstDay(day: Day | null, time: string | null, repeat: TaskRecord['repeat'], now: Date): Day | null {
+  const isOver = repeat && time && day === localDateStr(now) && time <= localTimeStr(now);
+  return isOver ? calcNextDueDate(day, { ...repeat, interval: 1 }) : day;
+}
+
 /** The list to which an action adds, unless an item names its own. */
 const periodOf = ({ period }: JsonRecord): Period => periodIn(period) ?? 'daily';
 
@@ -38,13 +44,14 @@ function newTask(fields: JsonRecord, now: Date): NewTask {
   if (!text) throw new Unclear('没说要做什么');
   const day = fields.dueDate ?? fields.date;
   const time = clockOf(fields.time, day);
+  const repeat = repeatOf(fields.repeat);
   return {
     text,
     period: periodOf(fields),
-    dueDate: dueDayOf(day, now),
+    dueDate: firstDay(dueDayOf(day, now), time ?? null, repeat, now),
     time: time ?? null,
     priority: keyNamed(PRIORITIES, fields.priority) ?? null,
-    repeat: repeatOf(fields.repeat),
+    repeat,
     leftOut: time === undefined ? [`「${trimmedText(fields.time)}」没说清是几点，时间先空着`] : [],
   };
 }
