@@ -33,7 +33,6 @@ import { type LeftProgram, runningIn, scratchFolder, shownProgram } from '../../
 import { newestPlan } from '../../tools/task/main/plan/plan';
 import { CANCELLED } from '../shared/cancelled';
 import { isGrantCategory } from '../shared/grants';
-import { extractContentText } from '../shared/token-estimate';
 import { lastAtWork } from './archive';
 import { type CardContent, Cards } from './cards';
 import { ProgressEvents } from './events';
@@ -445,10 +444,9 @@ export class AgentRuntime implements Runtime {
     const { context, options, secrets, fetch, work, ending } = this;
     const config = attempt('[Agent] 读取设置', () => context.store.read('agentConfig'));
     if (recordOf(config).securityReviewEnabled !== true) return '';
-    const task = extractContentText(work.conversation.messages.findLast(({ isTask }) => isTask)?.content);
     const book = work.bookUtility;
     // A program that asks may name what the model has never seen.
-    return reviewCall(task, toolName, await secrets.mask(args), options.apiConfig, {
+    return reviewCall(work.conversation.messages, toolName, await secrets.mask(args), options.apiConfig, {
       fetch,
       signal: ending.signal,
       book,

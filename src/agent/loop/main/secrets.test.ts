@@ -246,11 +246,12 @@ test('whoever reviews a call gets all of it, but nothing that is kept from model
     { text: ['好了'] },
   );
   const { runtime, next } = agentRun(server, { app, tools: { http_request: () => 'sent' } });
-  const run = runtime.run('发一下');
+  const run = runtime.run('发一下', [{ role: 'assistant', content: `要把清单发给 ${PHONE} 吗？` }]);
   expect((await next('confirm_request')).reason).toContain('没人要求清空');
   runtime.resolveConfirmation(false);
   await run;
   const asked = JSON.stringify(server.requests[1]!.body.messages);
   expect(asked).toContain('然后清空它');
+  expect(asked).toContain('助手：要把清单发给');
   expect(asked).not.toContain(PHONE);
 });

@@ -3,6 +3,7 @@ import { addDays, localDateStr } from '../../../base/data/shared/dates';
 import { deepFreeze, jsonCopy } from '../../../base/data/shared/objects';
 import type { CronJobInput } from '../../../shell/bridge/shared/types';
 import type { CronJob, CronRun } from '../../../shell/store/shared/records';
+import { DAILY_REVIEW, FIRST_REVIEW } from '../shared/daily-review';
 import type { JobFiles } from './job-store';
 import { type Outcome, Scheduler } from './scheduler';
 
@@ -367,4 +368,12 @@ test('what has run since a backup is neither done again nor told as missed when 
     expect(ended.map(({ jobName }) => jobName)).toEqual(['cron', 'at']);
     expect(disk.cronJobs).toMatchObject([{ name: 'cron', nextRunAt: new Date('2026-03-06T09:00').getTime() }]);
   }
+});
+
+test('a job with the first text of the evening review gets the new one; what its user wrote stays', async () => {
+  for (const prompt of [FIRST_REVIEW, `${FIRST_REVIEW}别提英语。`])
+    await add('cron', '0 21 * * *', { executor: 'agent_run', payload: { prompt } });
+  start();
+  const prompts = scheduler.listJobs().map(({ payload }) => 'prompt' in payload && payload.prompt);
+  expect(prompts).toEqual([DAILY_REVIEW, `${FIRST_REVIEW}别提英语。`]);
 });

@@ -6,6 +6,7 @@ import type { Log } from '../../../shell/log/main/log';
 import type { CronJob, CronRun } from '../../../shell/store/shared/records';
 import type { JobList } from '../../tools/main/job-list';
 import { cronError, storedCron } from '../shared/cron-rules';
+import { withNewReview } from '../shared/daily-review';
 import { dueAfter, jobError, planError } from '../shared/job-check';
 import { CATCH_UP_MS, correctedDue, dueAfterMissed, dueAfterRun, isMissed } from './due-times';
 import { CronHooks } from './hooks';
@@ -77,6 +78,7 @@ export class Scheduler implements JobList {
     const { now } = this;
     this.lastScan = { time: now, offset: offsetAt(now) };
     this.late.add(() => this.endInterrupted());
+    this.late.add(() => this.store.changeAll(withNewReview));
     this.late.add(() => this.correctTimes(now, true));
     this.late.add(() => this.tellUnusable());
     this.wait(FIRST_SCAN_MS);

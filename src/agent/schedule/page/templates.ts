@@ -1,5 +1,6 @@
 import type { CronWork } from '../../../shell/bridge/shared/types';
 import type { FriendlySchedule } from '../shared/cron-format';
+import { DAILY_REVIEW } from '../shared/daily-review';
 
 export type Template = CronWork & {
   id: string;
@@ -129,8 +130,7 @@ export const CRON_PRESETS: readonly Template[] = [
     name: '每日成长简报',
     executor: 'agent_run',
     payload: {
-      prompt:
-        '陪我收个尾，写一份今天的成长简报。第一步，用 read_app_data 读 tasks（今天完成得怎样）、studyGoals（学习进度）和 moodRecords（今天的心情），diaries 只读今天的。第二步，写一段不超过 200 字的复盘：做了什么，哪里值得夸，什么没做完、为什么。第三步，从没做完的事和学习目标里挑出明天最重要的 1 到 3 件，用 write_app_data 的 add_tasks 写进待办，dueDate 填明天的日期，优先级按轻重来定。第四步，用 job_memory_append 记一句今天的要点，比如“英语连续第 5 天”或“报告拖到了明天”。最后用 notify 把复盘和明天的安排发给我。语气像平时的Lorwen：温柔，但不许我偷懒。',
+      prompt: DAILY_REVIEW,
     },
   },
   {
