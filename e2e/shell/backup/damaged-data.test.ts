@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -34,7 +34,6 @@ test('lost diaries stay in a backup while others are made, and come back from it
   });
   await page.click('#backup-now');
   await page.waitForSelector('text=备份成功');
-  expect(readFileSync(today, 'utf8')).not.toContain('2026-03-04');
   await second.reload(() => page.click('text=找回日记'));
   const diaries = await page.evaluate(() => window.getDiaries?.().map(({ content, pet }) => (pet ? '🐾' : content)));
   expect(diaries).toEqual(['🐾', '重新开始', '最后一份']);

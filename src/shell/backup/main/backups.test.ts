@@ -93,12 +93,21 @@ const diary = (id: number) => ({ id: `diary_${id}`, date: '2026-03-05', content:
 const write = (...ids: number[]): void => store.write('diaries', [...(store.read('diaries') ?? []), ...ids.map(diary)]);
 const writtenIds = () => store.read('diaries')?.map(({ timestamp }) => timestamp);
 
-test('a day has one snapshot, the latest, as the data lie on the disk', async () => {
+test('of a day the first snapshot and the newest stay, as the data lie on the disk', async () => {
+  for (const minute of [30, 31, 32]) {
+    now = new Date(2026, 2, 5, 0, minute, 15);
+    write(minute);
+    await backups.save();
+  }
+  expect(files()).toEqual(['backup-2026-03-05-later-003215.json', 'backup-2026-03-05.json']);
+  expect(files().map((name) => contentOf(name).diaries.length)).toEqual([3, 1]);
+  expect(backups.list()).toMatchObject([{ date: '2026-03-05', time: '00:32' }, { name: 'backup-2026-03-05.json' }]);
+});
+
+test('a snapshot tells what lies on the disk, and where it comes from', async () => {
   store.write('userName', '小满');
-  await backups.save();
   write(1);
   await backups.save();
-  expect(files()).toEqual(['backup-2026-03-05.json']);
   expect(contentOf(files()[0]!)).toEqual({
     userName: '🔒小满',
     diaries: [diary(1)],
@@ -133,7 +142,7 @@ test.each<[string, () => void]>([
   expect(writtenIds()).not.toContain(0);
   const [held, ...others] = backups.list().filter(({ lost }) => lost.length > 0);
   expect([held, others]).toMatchObject([{ date: '2026-03-05', lost: ['diaries'] }, []]);
-  expect(files().filter((name) => !name.includes('safety'))).toHaveLength(14);
+  expect(new Set(files().map((name) => name.slice(0, 'backup-2026-03-05'.length))).size).toBe(15);
 
   store.write('userName', '小满');
   backups.restore(held!.name, 'lost', COPY);
@@ -192,7 +201,7 @@ test("copies made within one second never take each other's place", async () => 
   writeFileSync(inData('diaries.json'), '');
   start();
   write(1);
-  // The day's backup makes way for another, and right after it all data are about to be replaced.
+  // Right after the day's backup all data are about to be replaced.
   for (const kind of ['daily', 'safety', 'safety'] satisfies BackupKind[]) await backups.save(kind);
   expect(files()).toHaveLength(4);
   const [held] = backups.list().filter(({ lost }) => lost.length > 0);
@@ -221,7 +230,7 @@ test('drafts that come and go leave no copies behind', async () => {
     start();
     await backups.save();
   }
-  expect(files()).toEqual(['backup-2026-03-05.json']);
+  expect(files()).toHaveLength(2);
 });
 
 test('replaced data are new or old, never none, and keep what only the file knows', async () => {
@@ -517,7 +526,7 @@ test.each([
 ])('%d bytes read as %s', (size, text) => {
   mkdirSync(join(folder, 'backups'));
   writeFileSync(inBackups('notes.json'), 'x'.repeat(size));
-  expect(backups.list()).toEqual([{ name: 'notes.json', date: 'notes.json', size, sizeStr: text, lost: [] }]);
+  expect(backups.list()).toEqual([{ name: 'notes.json', date: 'notes.json', time: '', size, sizeStr: text, lost: [] }]);
 });
 
 test.each(['../x.json', 'a/b.json', 'CON.json', 'backup.txt', '', '..'])('refuses to read %j', (name) => {

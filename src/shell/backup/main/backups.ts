@@ -65,10 +65,6 @@ export class Backups {
       await store.prepareChanges();
       const content = this.content();
       const name = files.nameFor(kind);
-      if (this.held.has(name)) {
-        const other = files.setAside(name);
-        this.changeLost((_key, names) => names.map((held) => (held === name ? other : held)));
-      }
       const path = await files.write(name, content, new Set([...this.held, this.chosen]));
       const there = new Set(store.keys());
       const present = this.keys().filter((key) => there.has(key));

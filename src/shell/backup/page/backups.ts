@@ -19,18 +19,23 @@ const RESTORE = {
   pauseMs: 1000,
 } as const;
 
-/** The kind and the time of day in the name of a copy that no other replaces. */
-const KIND_AND_TIME = /-(own|safety)-(\d\d)(\d\d)\d\d\.json$/;
+/** In the names of those that aren't the day's own. */
+const KINDS = new Map([
+  ['own', { tag: '手动备份', title: '你自己留下的' }],
+  ['safety', { tag: '安全副本', title: '数据被替换之前自动留下的' }],
+]);
 
-function row({ name, date, sizeStr, lost }: BackupFileInfo): TemplateResult {
-  const [, kind, hours, minutes] = KIND_AND_TIME.exec(name) ?? [];
-  const [tag, title] = kind === 'own' ? ['手动备份', '你自己留下的'] : ['安全副本', '数据被替换之前自动留下的'];
+const momentOf = ({ date, time }: BackupFileInfo): string => `${dayName(date)} ${time}`.trim();
+
+function row(file: BackupFileInfo): TemplateResult {
+  const { name, sizeStr, lost } = file;
+  const kind = KINDS.get(/-(own|safety)-\d+\.json$/.exec(name)?.[1] ?? '');
   return html`<div class="list-row backup-row">
-    <span class="backup-day">${dayName(date)}</span>
-    ${hours ? html`<span class="tag gold" title=${title}>${hours}:${minutes} ${tag}</span>` : null}
+    <span class="backup-day">${momentOf(file)}</span>
+    ${kind ? html`<span class="tag gold" title=${kind.title}>${kind.tag}</span>` : null}
     <span class="hint backup-size">${sizeStr}</span>
     ${lost.length > 0 ? recovery(name, lost) : null}
-    <button class="btn btn-sm" type="button" @click=${() => restoreFromBackup(name)}>恢复</button>
+    <button class="btn btn-sm" type="button" @click=${() => restoreFromBackup(file)}>恢复</button>
   </div>`;
 }
 
@@ -83,12 +88,14 @@ export function sealedWarning(unreadable: readonly string[]): string {
   return `\n\n其中「${keyNames(unreadable)}」是在别的电脑或账户上加密的，在这里读不出来。想带过来的话，请在原来的电脑上「导出数据」，再到这里导入。`;
 }
 
-async function restoreFromBackup(name: string): Promise<void> {
+async function restoreFromBackup(file: BackupFileInfo): Promise<void> {
   if (!bridge) return;
+  const { name } = file;
   try {
     const backup = await bridge.ipc.invoke('read-backup-file', name);
     if (!backup) return showToast('备份文件损坏，无法恢复', 'error');
-    if (!(await showConfirm(QUESTION + sealedWarning(backup.unreadable), '恢复备份'))) return;
+    const question = `数据会回到${momentOf(file)}的样子。${QUESTION}${sealedWarning(backup.unreadable)}`;
+    if (!(await showConfirm(question, '恢复备份'))) return;
   } catch (error) {
     console.error('读取备份失败:', error);
     return showToast('读取备份失败', 'error');

@@ -8,6 +8,7 @@ export interface UpdateOffer {
 export interface BackupFileInfo {
   name: string;
   date: string;
+  time: string; // "09:30"; "" where it isn't known
   size: number; // bytes
   sizeStr: string; // "1.5 KB"
   lost: string[]; // keys whose file was lost since, and is in here
