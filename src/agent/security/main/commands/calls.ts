@@ -44,7 +44,7 @@ export interface Call {
 }
 
 /** What a program gets or runs. */
-export interface Flow {
+interface Flow {
   /** null for what doesn't stand in the line. */
   text: string | null;
   /** It comes from this computer, where people know what they run. */
