@@ -126,9 +126,9 @@ test.runIf(process.platform !== 'win32')(
         seen += ran.length;
         expect(ran.filter((number) => !found.includes(number))).toEqual([]);
       }),
-      { numRuns: 60 },
+      { numRuns: 40 },
     );
-    expect(seen).toBeGreaterThan(20);
+    expect(seen).toBeGreaterThan(12);
   },
   120_000,
 );

@@ -35,43 +35,53 @@ const OUTPUT_VALUE =
 /** The files that a call names. A best-effort reading of its words. */
 export function filesOf(call: Call): NamedFile[] {
   const { own, place, platform, program, redirects, row } = call;
-  const isMoved = place.isLost || place.folders[0] !== '.';
   const does = deedOf(call);
   const texts = new Set(row.texts?.(own, platform === 'win32'));
   const written = [...redirects.filter(isWritten).map((word) => certain(word)), ...filesWritten(call, texts)].filter(
     ({ path, isGuess }) =>
-      !isStream(path.text, platform) && !(isGuess && !isMoved && !looksLikePath(path.text, platform)),
+      !isStream(path.text, platform) && !(isGuess && !isMoved(call) && !looksLikePath(path.text, platform)),
   );
-  const isDone = new Set(written.flatMap(({ word, path }) => (word === path ? [word] : [])));
+  const isDone = new Set(written.map(({ path }) => path));
   const inputs = redirects.filter((word) => !isWritten(word) && !/&$|<</.test(word.sign));
-  const named = row.opens === 'nothing' ? [] : own.filter((word) => !texts.has(word));
-  const others = [...(SYSTEM_PROGRAM.test(program.text) ? [] : [program]), ...named, ...inputs].flatMap(
-    (word): NamedFile[] => {
-      const { text } = word;
-      const path = withSecretNames(word);
-      const isNamed =
-        path !== text ||
-        looksLikePath(text, platform) ||
-        (isMoved && does === 'write' && word !== program && !text.startsWith('-')) ||
-        (does === 'delete' && CRITICAL_PATTERNS.test(text));
-      const isPath = isNamed && !word.output && !isDone.has(word) && !isStream(text, platform);
-      const within = namesWithin(word)
-        .map(withSecretNames)
-        .filter((name) => secretIn(name) !== null)
-        .map((name): NamedFile => ({ word: text, path: name, does: 'read', isOpen: false, isGuess: false }));
-      return [
-        ...within,
-        ...(isPath ? [{ word: text, path, does, isOpen: isOpen(word, platform), isGuess: false }] : []),
-      ];
-    },
-  );
-  const all = [...others, ...foundFor(call, does), ...written.map((file) => asNamed(file, platform))];
+  const named = [
+    ...(SYSTEM_PROGRAM.test(program.text) ? [] : [program]),
+    ...(row.opens === 'nothing' ? [] : own.filter((word) => !texts.has(word))),
+    ...inputs,
+  ];
+  const all = [
+    ...named.flatMap((word) => [...secretsWithin(word), ...(isDone.has(word) ? [] : filesAt(word, call, does))]),
+    ...foundFor(call, does),
+    ...written.map((file) => asNamed(file, platform)),
+  ];
   // The paths are those of another system. Secrets may well be the same.
   if (call.isElsewhere)
     return all.filter(({ path }) => secretIn(path) !== null).map((file) => ({ ...file, isOpen: false }));
   const isLost = (file: NamedFile): boolean => place.isLost && !file.isGuess && !isAbsolute(file.path);
   return all.map((file) => ({ ...file, isOpen: file.isOpen || isLost(file) }));
 }
+
+/** Whether a plain name may lie outside of the workspace. */
+const isMoved = ({ place }: Call): boolean => place.isLost || place.folders[0] !== '.';
+
+/** What a word names, if it looks like a file or must be one. */
+function filesAt(word: ShellWord, call: Call, does: FileOperation): NamedFile[] {
+  const { platform, program } = call;
+  const { text } = word;
+  const path = withSecretNames(word);
+  const isNamed =
+    path !== text ||
+    looksLikePath(text, platform) ||
+    (isMoved(call) && does === 'write' && word !== program && !text.startsWith('-')) ||
+    (does === 'delete' && CRITICAL_PATTERNS.test(text));
+  if (!isNamed || word.output || isStream(text, platform)) return [];
+  return [{ word: text, path, does, isOpen: isOpen(word, platform), isGuess: false }];
+}
+
+const secretsWithin = (word: ShellWord): NamedFile[] =>
+  namesWithin(word)
+    .map(withSecretNames)
+    .filter((path) => secretIn(path) !== null)
+    .map((path) => ({ word: word.text, path, does: 'read', isOpen: false, isGuess: false }));
 
 /** What a program does with the files that it is given. */
 const deedOf = ({ row, own }: Call): FileOperation => (editsInPlace(row, own) ? 'write' : (row.does ?? 'read'));
