@@ -329,6 +329,15 @@ test('another model can be set up while a card waits, and a question that failed
   await close(app);
 });
 
+test('a question without an answer can be asked again after a restart', async () => {
+  const app = await openChat({ data: { aiChatHistory: [message(0, '在吗', 9)] } });
+  server.answer({ text: ['在呢'] });
+  await app.page.click('text=重试');
+  await reads(app.page, '在呢');
+  await keeps(app, 'user: 在吗', 'assistant: 在呢');
+  await close(app);
+});
+
 test('only the Enter that is not the input method’s own sends; a service on this computer needs no key', async () => {
   const app = await openChat({ data: { aiConfig: { baseUrl: server.url, apiKey: '', model: 'm', permissions: [] } } });
   const { page } = app;

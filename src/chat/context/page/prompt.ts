@@ -9,7 +9,6 @@ import { areaRules, dataDigest, nudges } from '../shared/digest/digest';
 import { detectEmotionSignal } from '../shared/emotion';
 import { guarded } from '../shared/prompt/guarded';
 import { systemPrompt } from '../shared/prompt/system-prompt';
-import { momentLines } from '../shared/tone';
 import { UserRecords } from '../shared/user-records';
 import { latestAgentTasks } from './agent-tasks';
 import { buildToneInstructions, taughtInstructions } from './custom-persona';
@@ -46,7 +45,6 @@ export function buildSystemPrompt({ persona, permissions }: Partial<AiConfig>, w
           .filter(Boolean)
           .join('\n')
       : NO_RECORDS,
-    moment: momentLines(now),
     localTime: localDayAndTime(now),
     actions: actionTexts((area) => records.allows(area)),
     areaRules: areaRules(records),

@@ -1,15 +1,5 @@
 import { expect, test } from 'vitest';
-import { momentLines, toneInstructions } from './tone';
-
-test.each([
-  ['05:59', '这么晚还在呀'],
-  ['06:00', '早呀'],
-  ['12:00', '下午好'],
-  ['18:00', '晚上好'],
-])('at %s she says %s', (time, greeting) => {
-  const moment = momentLines(new Date(`2026-03-07T${time}:00`));
-  expect(moment).toMatch(new RegExp(`^- 当前时间：${greeting}.*（本地时间 ${time}）\n- 周末愉快`));
-});
+import { toneInstructions } from './tone';
 
 test('the default persona', () => {
   const tone = toneInstructions({ userName: '小林', persona: { text: '<人格>' } });

@@ -1,44 +1,8 @@
-import { localTimeStr } from '../../../base/data/shared/dates';
-
-type TimeOfDay = 'night' | 'morning' | 'afternoon' | 'evening';
-
-function timeOfDay(now: Date): TimeOfDay {
-  const hour = now.getHours();
-  if (hour < 6) return 'night';
-  if (hour < 12) return 'morning';
-  return hour < 18 ? 'afternoon' : 'evening';
-}
-
-const GREETINGS: Record<TimeOfDay, string> = {
-  morning: '早呀，新的一天启动啦',
-  afternoon: '下午好，给今天的你补一点能量',
-  evening: '晚上好，忙完一天也要给自己留点光',
-  night: '这么晚还在呀，记得别把自己熬得太狠',
-};
-
-/** From Sunday on. */
-const WEEKDAY_LINES = [
-  '周日，慢慢整理心情和下一周',
-  '周一也没关系，我们一点点进入状态',
-  '周二，节奏已经慢慢顺起来了',
-  '周三小山坡，翻过去就轻松一点',
-  '周四啦，周末的光已经在前面晃了',
-  '周五！今天值得多一点期待',
-  '周末愉快，适合松一口气也适合悄悄变厉害',
-];
-
 export interface Tone {
   userName: string;
   /** The text of the persona file; in the custom mode, whether the user has taught anything yet. */
   persona: { text: string } | { trained: boolean };
 }
-
-/**
- * What time it is for Lorwen. A prompt has it behind all that stays as it is: providers recognise a prompt only up to its
- * first change, and charge the rest anew.
- */
-export const momentLines = (now: Date): string =>
-  `- 当前时间：${GREETINGS[timeOfDay(now)]}（本地时间 ${localTimeStr(now)}）\n- ${WEEKDAY_LINES[now.getDay()]}`;
 
 /** How Lorwen speaks in this conversation: the user's name, the persona. */
 export function toneInstructions({ userName, persona }: Tone): string {
@@ -46,7 +10,7 @@ export function toneInstructions({ userName, persona }: Tone): string {
     'text' in persona
       ? [
           `- 用户名叫「${userName}」，偶尔（约25%的消息中）自然称呼用户名字，像熟悉的学姐在聊天，不要每句都叫`,
-          '- 回复第一句根据时段自然变化，不要每次都机械地说同样的话',
+          '- 不要每次都用同样的话开头',
           '',
           persona.text,
         ]

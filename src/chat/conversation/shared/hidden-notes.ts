@@ -9,7 +9,7 @@ const note = (text: string): string => `\n\n[系统指令：${text}]`;
 
 const ACTION_NOTE = note(
   // The words that call for it also stand in "帮我想想".
-  '这条消息多半是记账或写入请求。要真的写进软件，回复末尾必须带上操作块，以 @@ACTION_START 开头、@@ACTION_END 结尾；只用文字答应不会被执行。删除、批量修改这类高风险操作，先在回复里跟对方确认。如果只是聊天或提问，照常回答就好。',
+  '这条消息多半是记账或写入请求。要真的写进软件，回复末尾必须带上操作块，以 @@ACTION_START 开头、@@ACTION_END 结尾；只用文字答应不会被执行。一次删好几条的，先在回复里问一句。如果只是聊天或提问，照常回答就好。',
 );
 const PERSONA_NOTE = note(
   // The words that call for it also stand in "你叫什么" and "他是什么性格".

@@ -1,8 +1,8 @@
+import { localDayAndTime } from '../../../base/data/shared/dates';
 import { recordOf } from '../../../base/data/shared/objects';
 import type { ChatAction } from '../../../chat/actions/shared/actions';
 import { hasBrokenActions, visibleText, withEnds } from '../../../chat/actions/shared/reply';
 import { mustStay, STAYING } from '../../../chat/context/shared/staying';
-import { momentLines } from '../../../chat/context/shared/tone';
 import { failureReason } from '../../../chat/models/shared/failure-reason';
 import { BrokenOff, leftOff } from '../../../chat/models/shared/model-error';
 import { EMPTY_REPLY } from '../../../chat/models/shared/reply-reader';
@@ -25,7 +25,7 @@ function buildLifeDesignSystemPrompt({ persona }: AiConfig): string {
   const user = recordOf(Store.load('userData'));
   return designerSystemPrompt({
     tone: chat.buildToneInstructions(persona),
-    moment: momentLines(new Date()),
+    moment: `当前时间：${localDayAndTime(new Date())}`,
     facts: chat.buildUserFactLines(user),
     rules: chat.buildUserRuleLines(user),
     taught: chat.buildTaughtRules(persona),

@@ -7,7 +7,7 @@ import { type ActionKind, opening } from './kind';
 
 export const personaKinds = {
   update_custom_persona: {
-    label: '更新自定义人格',
+    label: '以后照你说的来',
     fields:
       'instructions（性格、说话方式、行为准则）、everywhere（只是说话习惯，比如「简短一点」「别叫我全名」，换成哪个人格都该照做，就写 true）。用户要求你以后怎么说话、怎么做时才用；每次都加在已有的上面，不会覆盖',
     plan({ instructions, everywhere }) {

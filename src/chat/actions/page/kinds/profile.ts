@@ -38,7 +38,7 @@ const FACTS: readonly Fact[] = [
   { field: 'birthday', stored: 'birthday', name: '生日', read: birthdayOf, say: birthdayText },
   { field: 'chronotype', stored: 'chronotype', name: '作息', read: oneOf(CHRONOTYPES), names: CHRONOTYPES },
   { field: 'comfort_style', stored: 'comfortStyle', name: '安慰', read: oneOf(COMFORT_STYLES), names: COMFORT_STYLES },
-  { field: 'avoid_topics', stored: 'avoidTopics', name: '雷区', read: trimmedText },
+  { field: 'avoid_topics', stored: 'avoidTopics', name: '不主动提起', read: trimmedText },
 ];
 
 interface Change {
@@ -65,14 +65,14 @@ function changeOf(
   const said = (fact: unknown): string => ownValue(names, fact) ?? say(fact);
   if (value === undefined) return { leftOut: `${name}「${trimmedText(text)}」看不懂，先不改` };
   const old = said(storedUser()[stored]);
-  const line = `${name}→${said(value) || CLEAR}`;
+  const line = `${name}：${said(value) || CLEAR}`;
   return said(value) === old ? null : { stored, value, line, details: old && `${name}${before(old)}` };
 }
 
 // The profile page follows the stored values by itself.
 export const profileKinds = {
   set_mbti: {
-    label: '设置 MBTI',
+    label: '你的 MBTI',
     fields: 'mbti（四个字母，如 "INTP"）',
     plan(action) {
       const [mbti] = /^[EI][NS][FT][JP]/.exec(trimmedText(action.mbti).toUpperCase()) ?? [];
@@ -82,21 +82,21 @@ export const profileKinds = {
     },
   },
   set_nickname: {
-    label: '设置昵称',
-    fields: 'nickname',
+    label: '怎么称呼你',
+    fields: 'nickname（对用户的称呼）',
     plan({ nickname }) {
       const name = trimmedText(nickname);
       if (!name) throw new Unclear('没说怎么称呼你');
       const old = trimmedText(Store.load('userName'));
       return {
-        line: `设昵称为「${name}」`,
+        line: `叫你「${name}」`,
         details: old ? [before(old)] : [],
         act: () => void keep({ userName: name }),
       };
     },
   },
   set_user_profile: {
-    label: '更新个人资料',
+    label: '关于你',
     fields:
       'occupation（职业）、birthday（"月-日"，如 "9-3"）、chronotype（作息："early" 早起、"night" 熬夜、"flexible" 不固定）、comfort_style（情绪低落时希望怎么被对待："reason" 先共情再分析、"listen" 只要倾听、"cheer" 逗开心、"solve" 直接给办法）、avoid_topics（不想聊的话题，写改好以后的全部，用「、」隔开）。用户聊天时顺口说到这些才用，只写有变化的字段；用户要你忘掉哪一项，那一项写 "清空"；用一句自然的话确认，不要报字段名',
     plan(action) {

@@ -64,7 +64,8 @@ export const studyKinds = {
   },
   update_study: {
     label: '学习进度',
-    fields: 'title（已有目标的标题）、delta（这次增加多少，数字）、unit',
+    fields:
+      'title（已有目标的标题）、delta（这次增加多少，数字，记多了写负数；用户说的是今天的总数，就减去「今天的学习进度」）、unit',
     follows: true,
     plan(action, at): Plan {
       const goal = goalToUpdate(action);

@@ -158,7 +158,7 @@ export const taskKinds = {
   add_task: {
     label: '新建任务',
     fields:
-      'text、period（"daily"、"weekly"、"monthly"）、priority（"high"、"medium"、"low"，选填）、repeat（选填，如 {"type":"weekly","interval":1}，type 可选 daily、weekly、monthly，interval 是每隔几个周期；每周好几天，就加上 "days":["周一","周三"]）、dueDate（YYYY-MM-DD，选填）、time（HH:MM，选填）。一次加好几个，写成一个操作：{"type":"add_task","batch":true,"tasks":[{"text":"…","priority":"high","dueDate":"YYYY-MM-DD"}]}',
+      'text、period（放进哪张清单，不是重复："daily"、"weekly"、"monthly"）、priority（"high"、"medium"、"low"，选填）、repeat（选填，如 {"type":"weekly","interval":1}，type 可选 daily、weekly、monthly，interval 是每隔几个周期；每周好几天，就加上 "days":["周一","周三"]）、dueDate（YYYY-MM-DD，选填）、time（HH:MM，选填，到点会提醒）。一次加好几个，写成一个操作：{"type":"add_task","batch":true,"tasks":[{"text":"…","priority":"high","dueDate":"YYYY-MM-DD"}]}',
     plan(action, now) {
       const batch = Array.isArray(action.tasks) && action.tasks.length > 0 ? (action.tasks as unknown[]) : null;
       const items = (batch ?? [action]).flatMap((item) => (isRecord(item) ? forEachDay(item) : item));

@@ -211,7 +211,7 @@ test.each(Object.entries(OWN_WORDS) as [DataArea, RegExp][])(
       ALL.filter((other) => other !== area),
     );
     expect(text).not.toMatch(words);
-    expect(text).toMatch(/^【没有打开的数据】[^、]+：用户没让你看/m);
+    expect(text).toMatch(/^【没有打开的数据】[^、]+：这些还没打开/m);
   },
 );
 

@@ -116,6 +116,6 @@ export const periodParts = (records: UserRecords, period: Period): { title: stri
 function switchedOff(records: UserRecords): string {
   const titles = AREAS.filter(({ permission }) => permission && !records.allows(permission)).map(({ title }) => title);
   return titles.length > 0
-    ? `【没有打开的数据】${titles.join('、')}：用户没让你看这些。问到了就照实说，告诉用户可以去「设置 → 数据与安全 → 数据访问权限」打开，不要猜。`
+    ? `【没有打开的数据】${titles.join('、')}：这些还没打开，你看不到。问到了就照实说，告诉用户可以去「设置 → 数据与安全 → 数据访问权限」打开，不要猜。`
     : '';
 }

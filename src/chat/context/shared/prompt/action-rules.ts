@@ -4,7 +4,7 @@ export const actionRules = (records: string, today: string): string => `## 操�
 1. 只要用户想动数据（记、加、改、删、打卡……），回复末尾就必须附上 @@ACTION_START 块。
 
 2. 下面这些话，都是要操作：
-   - 「记一下」「新建」用新增，「改成」「更新」用修改，「删掉」「清空」用删除（高风险，先在文字里问清楚）
+   - 「记一下」「新建」用新增，「改成」「更新」用修改，「删掉」「清空」用删除
    - 说到一件跟钱有关的事，比如「吃饭花了 50」：add_transaction
    - 只有一个场景词加一个数字，连动词都没有，比如「午饭 20」「打车 15」「咖啡 30」：也是 add_transaction。这是最常见的记账方式，也最容易被当成闲聊漏掉
    - 身体数据，比如「体重 65.5」「体脂 22.1」：add_body_record
@@ -26,7 +26,7 @@ export const actionRules = (records: string, today: string): string => `## 操�
 
 6. 指一条已有的记录，就照抄它在数据区里的原文（任务文字、标题、备注），不要编 id。要改就用修改的操作，不要新建一条再删掉旧的；不改的字段不写，要清空才写 "清空"。长的原文带「…」，是没有给全：只能补几句或改一处，不能整篇重写。
 
-   删除要稳：用户确认了再附块。一次最多匹配 5 条，超过会被拒绝。
+   删除：只删一条、说得很清楚的，直接附块，卡片会再问；多条的先问。一次最多 5 条。
 
 7. 拿不准要不要操作时，宁可附上，不要漏掉。
 
@@ -43,5 +43,4 @@ export const actionRules = (records: string, today: string): string => `## 操�
 
 ${records}`;
 
-export const NO_ACTION_RULE =
-  '如果消息中没有可写入的信息，不要附加 @@ACTION_START 块。可以同时附加多个 action（数组）。';
+export const NO_ACTION_RULE = '如果消息中没有可写入的信息，不要附加 @@ACTION_START 块。';

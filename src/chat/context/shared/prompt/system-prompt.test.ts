@@ -7,7 +7,6 @@ const parts: PromptParts = {
   custom: false,
   instructions: '',
   tone: '<语气>',
-  moment: '<时刻>',
   areaRules: '<各部分>',
   digest: '<数据>',
   localTime: '2026-03-07 21:05',
@@ -17,7 +16,7 @@ const parts: PromptParts = {
 
 const LOCK = '## 人格锁定（最高优先级 / HIGHEST PRIORITY）';
 const TAIL = ['如果消息中没有可写入的信息', '## 表情标记（可选）'];
-const DATA = ['=== 用户当前数据', '===\n<时刻>\n<数据>\n当前本地时间：2026-03-07 21:05。\n注意：', '<宠物>'];
+const DATA = ['=== 用户当前数据', '===\n<数据>\n当前本地时间：2026-03-07 21:05。', '<宠物>'];
 const RULES = ['## 操作执行铁律', '## 直接回答优先原则', '<各部分>', '- save_memory：'];
 
 test.each<[string, Partial<PromptParts>, string[], string]>([

@@ -9,8 +9,6 @@ export interface PromptParts {
   custom: boolean;
   /** Name and persona. */
   tone: string;
-  /** The time of day, in the companion's words. */
-  moment: string;
   /** What she is to do with the areas of the user's records that go along. */
   areaRules: string;
   /** What the user's records say. */
@@ -73,10 +71,8 @@ function customOpening({ tone, instructions, actions, areaRules, localTime }: Pr
   ];
 }
 
-function digestBlock({ moment, digest, localTime }: PromptParts): string {
+function digestBlock({ digest, localTime }: PromptParts): string {
   return `=== 用户当前数据（已存储，仅供参考，不要重复写入）===
-${moment}
 ${digest}
-当前本地时间：${localTime}。
-注意：以上数据已经存在于系统中，不要为这些已有数据生成任何 action，只对用户本次消息中新提到的内容生成 action。`;
+当前本地时间：${localTime}。`;
 }
