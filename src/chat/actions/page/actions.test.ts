@@ -377,7 +377,10 @@ test.each([
   [{ type: 'add_goal', title: '写作', deadline: '明年6月底' }, '2027年6月30日前完成'],
   [{ type: 'update_study', title: '读三体', delta: 30 }, '280 → 300'],
   [{ type: 'record_mood', mood: 'calm' }, '今天 · 心情「平静」'],
-  [{ type: 'set_user_profile', occupation: '', avoid_topics: '清空', chronotype: 'night' }, '作息：夜猫子，不主动提起：清空'],
+  [
+    { type: 'set_user_profile', occupation: '', avoid_topics: '清空', chronotype: 'night' },
+    '作息：夜猫子，不主动提起：清空',
+  ],
   [{ type: 'set_user_profile', birthday: '2-30', chronotype: 'night' }, '作息：夜猫子生日「2-30」看不懂，先不改'],
   [{ type: 'add_body_record', weight: '60.5kg', bodyFat: null }, '今天 · 体重 60.5kg'],
   [{ type: 'add_body_record', weight: '120斤' }, '体重 60kg'],

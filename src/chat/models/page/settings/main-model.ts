@@ -1,5 +1,6 @@
-import { byId } from '../../../../base/dom/page/elements';
+import { byId, onClick } from '../../../../base/dom/page/elements';
 import { OtherServices } from '../../../../shell/settings/page/other-services';
+import { openSettingsPage } from '../../../../shell/settings/page/pages';
 import { bindTest, type Say } from '../../../../shell/settings/page/status-line';
 import { getBillingHint } from '../../shared/billing-hint';
 import { adviceFor, testFailure } from '../../shared/connection-test';
@@ -21,6 +22,7 @@ export function initMainModel(): void {
   const chooser = byId('ai-provider', HTMLSelectElement)!;
   const thinking = byId('ai-thinking-default', HTMLInputElement)!;
   chooser.append(...providerOptions());
+  onClick('ai-choose-records', () => openSettingsPage('data'));
 
   let shown: ProviderEntry | undefined;
   const showProvider = (provider: ProviderEntry): void => {
