@@ -47,6 +47,7 @@ const GOOD: { [K in StoreKey]?: object } = {
   },
   customCategories: { type: 'expense', name: '养猫' },
   chatCards: { id: 'msg_1', asked: ms, entries: [] },
+  aiTurningPoints: { id: 'mem_2', content: '换了工作' },
   studyGoals: {
     id: 'goal_1',
     title: '读完三体',

@@ -1,7 +1,7 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { type Form, type FormOf, seenPart, withUnseen } from './forms';
-import { keyInfo } from './keys';
+import { keyInfo, STORE_KEYS } from './keys';
 
 // @ts-expect-error Without "?", a field that was added later would hide all records from before.
 const _form: FormOf<{ id: string; added?: string }> = { id: 'text', added: 'text' };
@@ -102,4 +102,12 @@ test('nothing unseen is ever lost, and nothing seen is changed by it', () => {
     }),
     { numRuns: 2000 },
   );
+});
+
+test('each key has a place of its own in exports and on the phone', () => {
+  const keys = Object.values(STORE_KEYS) as { exported: number | false; synced?: [number, string] }[];
+  for (const places of [keys.map(({ exported }) => exported), keys.map(({ synced }) => synced?.[0])]) {
+    const taken = places.filter((place) => typeof place === 'number');
+    expect(taken).toEqual([...new Set(taken)]);
+  }
 });

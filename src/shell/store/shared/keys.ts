@@ -193,7 +193,7 @@ export const STORE_KEYS = {
     synced: [32, 'records'],
     form: [{ id: 'text', content: 'text' }],
   }), // at most 50
-  aiTurningPoints: key<MemoryEntry[]>({ exported: 83, form: [{ id: 'text', content: 'text' }] }), // those of `aiMemories` that found no room there, oldest first
+  aiTurningPoints: key<MemoryEntry[]>({ exported: 84, form: [{ id: 'text', content: 'text' }] }), // those of `aiMemories` that found no room there, oldest first
   aiUserProfile: key<string>({ migrated: 6, exported: 6, synced: [33, 'value'], form: 'text' }), // at most 1200 characters
   aiUserProfileMeta: key<AiUserProfileMeta>({ migrated: 7, exported: 7, synced: [34, 'value'], form: {} }),
   aiEmotionLog: key<AiEmotionLogEntry[]>({
