@@ -79,7 +79,11 @@ test.runIf(process.platform !== 'win32')('a server writes into a folder of its o
 test('an answer names what its task has left running, once', async () => {
   const server = await startModelServer({ calls: [{ name: 'file_read', args: {} }] }, { text: ['开好了'] });
   const serve = (_: object, { scratchDir }: ToolContext) =>
-    runsOn(scratchDir!, { command: 'cd a && npm run dev > "$TMPDIR/dev.log" 2>&1 &', isRunning: () => true, end() {} });
+    runsOn(scratchDir!, {
+      command: 'cd a && npm run dev > "$TMPDIR/dev.log" 2>&1 & sleep 1; curl localhost',
+      isRunning: () => true,
+      end() {},
+    });
   const ask = async () =>
     (await agentRun(server, { tools: { file_read: serve }, sessionId: 'other' }).runtime.run('开')).result;
   expect([await ask(), await ask()]).toEqual(['开好了\n\n后台还开着：`cd a && npm run dev`', '开好了']);

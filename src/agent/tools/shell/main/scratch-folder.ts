@@ -16,6 +16,9 @@ const MAX_SHOWN = 80; // characters
 /** Where its outputs go says nothing to the user. */
 const OUTPUTS = /(?:\s*[\d&]?>{1,2}\s*(?:"[^"]*"|[^\s"]+))*\s*&?\s*$/;
 
+/** What a shell does meanwhile; cmd joins commands with the same sign. */
+const MEANWHILE = process.platform === 'win32' ? /$^/ : /(?<![&>])&(?![&>]).*$/s;
+
 const folders = new Map<string, string>();
 const programs = new Map<string, LeftProgram[]>();
 /** Nobody else can guess its name. */
@@ -60,4 +63,4 @@ export const runningIn = (folder: string): LeftProgram[] =>
 
 /** As an answer names it. */
 export const shownProgram = ({ command }: LeftProgram): string =>
-  `\`${cutText(command.replace(OUTPUTS, '').replace(/\s+/g, ' '), MAX_SHOWN, '…')}\``;
+  `\`${cutText(command.replace(MEANWHILE, '').replace(OUTPUTS, '').replace(/\s+/g, ' '), MAX_SHOWN, '…')}\``;
