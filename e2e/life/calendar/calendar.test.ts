@@ -4,7 +4,6 @@ import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import { localAlmanac } from '../../../src/life/calendar/shared/almanac';
 import { shiftDay } from '../../../src/life/calendar/shared/days';
-import { startModelServer } from '../../../testing/servers/chat-model';
 import { type App, type AppOptions, startApp } from '../../harness/app';
 
 const TODAY = '2026-03-05';
@@ -149,24 +148,21 @@ test('a new month takes the page along, but not whoever has turned to another', 
   await page.waitForSelector(cell('2026-12-31'));
 });
 
-test('the year is synchronised: holidays of the service, the almanac, and what a model adds', async () => {
-  const server = await startModelServer({ text: ['2026-03-01: 宜=祭祀、出行; 忌=动土\n2031-01-01: 宜=出行; 忌=动土'] });
-  const aiConfig = { baseUrl: `${server.url}/anthropic/`, apiKey: 'k', model: 'm' };
+test('the year is synchronised: holidays of the service, and the almanac, also where a model’s guess stood', async () => {
   // As many days as are kept, all of them later.
-  const later = Array.from({ length: 800 }, (_, index) => shiftDay('2028-01-01', index));
-  const huangliCache = { dates: Object.fromEntries(later.map((day) => [day, localAlmanac(day)])), syncedAt: 1 };
-  await start({ data: { aiConfig, huangliCache } }, { '03-09': { holiday: true, name: '植树假', wage: 1 } });
+  const later = Array.from({ length: 799 }, (_, index) => shiftDay('2028-01-02', index));
+  const dates = Object.fromEntries(later.map((day) => [day, localAlmanac(day)]));
+  const guess = { ...localAlmanac('2028-01-01'), yi: '乱猜' };
+  const huangliCache = { dates: { ...dates, '2028-01-01': guess }, syncedAt: 1 };
+  await start({ data: { huangliCache } }, { '03-09': { holiday: true, name: '植树假', wage: 1 } });
   await open('calendar', cell(TODAY));
   await expect.poll(() => text(cell('2026-03-09'))).toContain('植树假');
-  await page.click('#sync-calendar-btn');
-  await expect.poll(() => server.requests.length).toBe(1);
-  await page.waitForSelector('#sync-calendar-btn:not(.loading):text("黄历同步")');
   const almanac = () => page.evaluate(() => window.Store?.load('huangliCache')?.dates ?? {});
-  await expect.poll(async () => (await almanac())['2026-03-01']).toMatchObject({ yi: '祭祀、出行', jianChu: '成' });
-  expect(Object.keys(await almanac()).filter((day) => day.startsWith('2026-')).length).toBe(365);
-  await page.click(cell('2026-03-01'));
-  expect(await text('#day-detail-huangli')).toContain('祭祀、出行');
-  await server.close();
+  await expect.poll(async () => (await almanac())['2028-01-01']?.yi).not.toBe('乱猜');
+  await page.click('#sync-calendar-btn');
+  await page.waitForSelector('#sync-calendar-btn:not(.loading):text("黄历同步")');
+  const thisYear = async () => Object.keys(await almanac()).filter((day) => day.startsWith('2026-')).length;
+  await expect.poll(thisYear).toBe(365);
 });
 
 test('a check-in is praised with its streak, also the one that makes up for yesterday', async () => {

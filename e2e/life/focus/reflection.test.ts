@@ -34,3 +34,22 @@ test('a reflection is opened and completed with points, beside one that this dev
   expect(app.errors).toEqual([]);
   await app.remove();
 });
+
+test('today’s questions begin on the page of reflections, and a written one can be deleted', async () => {
+  const answer = { questionId: 'growth_1', category: 'growth', question: '今天怎么样？', answer: '还好' } as const;
+  const reflection = { id: 'reflection_1', date: '2026-03-04', qaList: [answer], reflectionList: [], updatedAt: 1 };
+  const earlier = { ...reflection, id: 'reflection_0', date: '2026-03-03' };
+  const app = await startApp({ data: { dailyReflections: [reflection, earlier] as never } });
+  const { page } = app;
+  await app.go('memo', 'reflection');
+  expect(await page.isVisible('#reflection-begin-btn')).toBe(false);
+  await page.click('[data-date="2026-03-04"]');
+  await page.click('#reflection-delete-btn');
+  await page.waitForSelector('#confirm-modal.show .modal-content:not([inert])');
+  await page.click('#confirm-ok');
+  await app.told('每日一省已删除');
+  expect(app.stored('dailyReflections')).toMatchObject([{ id: 'reflection_0' }]);
+  await page.click('#reflection-begin-btn');
+  await page.waitForSelector('#ai-messages:has-text("今天有 3 个问题")');
+  expect(app.errors).toEqual([]);
+});

@@ -144,6 +144,11 @@ test('a round of life design, from its first words to the blueprint in the archi
   await sees(page, '新的一轮，从哪里开始？');
   await expect.poll(() => said(app)).toEqual(['新的一轮，从哪里开始？']);
   expect(app.stored('lifeDesignBlueprints') as BlueprintRecord[]).toHaveLength(3);
+  await page.click('#ld-banner-exit');
+  await toggle(page);
+  await page.waitForSelector('#ld-entry-menu:has-text("还在路上")');
+  await page.click('#ld-menu-archive');
+  await page.waitForSelector('.ld-archive-row >> nth=2');
   expect(app.errors).toEqual([]);
   await app.remove();
 });

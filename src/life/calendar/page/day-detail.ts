@@ -9,9 +9,8 @@ import { popupBeside, watchPopup } from '../../../shell/ui/page/popups';
 import { wordsOf } from '../../../shell/ui/shared/emphasis';
 import { amountOf, yuan } from '../../accounting/shared/transactions';
 import { isFinished, percentDone } from '../../study/shared/goals';
-import { lunarDay } from '../shared/almanac';
+import { localAlmanac, lunarDay } from '../shared/almanac';
 import { longDay } from '../shared/days';
-import { almanacOf } from './almanac';
 import { isBirthday, recordsOf } from './records';
 
 const MAX_TASKS = 5;
@@ -86,7 +85,7 @@ function draw(): void {
   fill('goal-list', goals.length > 0 ? goals.map(goalRow) : none('当天无截止目标'));
   fill('diary-preview', diary?.content ? diaryText(diary.content) : none('当天无日记'));
   fill('finance-summary', transactions.length > 0 ? sums(transactions) : none('当天无记录'));
-  fill('huangli-content', almanacText(day, almanacOf(day)));
+  fill('huangli-content', almanacText(day, localAlmanac(day)));
 }
 
 /** Beside the day that the event has met; without one it stands where it last stood. */

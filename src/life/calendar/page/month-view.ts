@@ -3,11 +3,11 @@ import { byId } from '../../../base/dom/page/elements';
 import { Store } from '../../../shell/store/page/store';
 import type { Day, HolidaySet } from '../../../shell/store/shared/records';
 import { yearOf } from '../../accounting/shared/months';
+import { localAlmanac } from '../shared/almanac';
 import { AUSPICIOUS_MARK, BIRTHDAY_MARK, type DayRecords, type Mark, marksOf } from '../shared/day-records';
 import { longDay, partsOf, weekdayIndex } from '../shared/days';
 import { formatLunarDay, lunarFestival, solarToLunar } from '../shared/lunar';
 import { moodEmojis } from '../shared/moods';
-import { almanacOf } from './almanac';
 import { openDayDetail } from './day-detail';
 import { holidaysOf } from './holidays';
 import { isBirthday } from './records';
@@ -59,7 +59,7 @@ export function drawMonth(days: readonly Day[], records: ReadonlyMap<Day, DayRec
     const marks = [
       ...marksOf(records.get(day)!, day, today),
       ...(isBirthday(day) ? [BIRTHDAY_MARK] : []),
-      ...(almanacOf(day).jiri ? [AUSPICIOUS_MARK] : []),
+      ...(localAlmanac(day).jiri ? [AUSPICIOUS_MARK] : []),
     ];
     return cellOf({ day, marks, holidays, mood: moods.get(day), isToday: day === today });
   });

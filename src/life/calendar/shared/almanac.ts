@@ -68,15 +68,3 @@ export function withAlmanac(
   const gone = new Set(others.sort().slice(0, Math.max(0, all.length - MAX_DATES)));
   return { dates: Object.fromEntries(all.filter(([day]) => !gone.has(day))), syncedAt: now };
 }
-
-/** What a model found suited and unsuited, by day: "2026-03-01: 宜=祭祀、出行; 忌=动土". */
-export function readActivities(answer: string): Record<Day, Partial<Pick<AlmanacRecord, 'yi' | 'ji'>>> {
-  const found: Record<Day, Partial<Pick<AlmanacRecord, 'yi' | 'ji'>>> = {};
-  for (const line of answer.split('\n')) {
-    const [day] = /\d{4}-\d{2}-\d{2}/.exec(line) ?? [];
-    const yi = /宜[=:：]\s*([^;；]+?)\s*[;；]/.exec(line)?.[1];
-    const ji = /忌[=:：]\s*(.*\S)/.exec(line)?.[1];
-    if (day && (yi || ji)) found[day] = { ...(yi && { yi }), ...(ji && { ji }) };
-  }
-  return found;
-}

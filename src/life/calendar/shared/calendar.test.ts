@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { HolidayCache, HolidaySet } from '../../../shell/store/shared/records';
-import { getLocalHuangliData, localAlmanac, lunarDay, readActivities, withAlmanac } from './almanac';
+import { getLocalHuangliData, localAlmanac, lunarDay, withAlmanac } from './almanac';
 import { ageOn, birthdayIn } from './birthday';
 import { checkinStreak, graceState } from './check-ins';
 import { byUrgency } from './day-records';
@@ -37,15 +37,6 @@ test('the almanac keeps its 800 latest days, whenever they came', () => {
   expect([later.dates['2026-01-01'], Object.keys(later.dates).length]).toEqual([undefined, 800]);
   const wanted = withAlmanac(full, { '2025-12-31': localAlmanac('2025-12-31') }, 2, 2025);
   expect(Object.keys(wanted.dates).sort()).toEqual(['2025-12-31', ...days.slice(1)]);
-});
-
-test.each([
-  ['2026-03-01: 宜=祭祀、出行; 忌=动土', { yi: '祭祀、出行', ji: '动土' }],
-  ['- **2026-03-01**：宜：祭祀、出行；忌： 动土 ', { yi: '祭祀、出行', ji: '动土' }],
-  ['2026-03-01 宜=祭祀 忌=动土', { ji: '动土' }],
-  ['3月1日: 宜=祭祀; 忌=动土', undefined],
-])('a model writes %s', (line, activities) => {
-  expect(readActivities(`好的：\n${line}`)['2026-03-01']).toEqual(activities);
 });
 
 /** "01-01~01-03 元旦", and the make-up days. */

@@ -1,12 +1,14 @@
 import { html, render, type TemplateResult } from 'lit-html';
-import { weekDay } from '../../../base/data/shared/day-names';
+import { dayText, weekDay } from '../../../base/data/shared/day-names';
 import { byId, onClick } from '../../../base/dom/page/elements';
+import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { Day, ReflectionPoint, ReflectionRecord } from '../../../shell/store/shared/records';
 import { type CloseReason, Dialog } from '../../../shell/ui/page/dialog';
-import { askToDiscard } from '../../../shell/ui/page/dialogs';
+import { askToDiscard, showConfirm } from '../../../shell/ui/page/dialogs';
 import { RecordForm } from '../../../shell/ui/page/record-form';
-import { addPoint, getReflection, type ReflectionName, removePoint } from './reflection-records';
+import { showToast } from '../../../shell/ui/page/toast';
+import { addPoint, deleteReflection, getReflection, type ReflectionName, removePoint } from './reflection-records';
 
 interface Point {
   type: ReflectionPoint['type'];
@@ -125,9 +127,18 @@ async function add(): Promise<void> {
   if (!(await saved) && sheet().hidden) write(type);
 }
 
+async function remove(): Promise<void> {
+  const name = shown;
+  if (!(await showConfirm(`确定要删除${dayText(name.date)}的每日一省吗？`, '删除每日一省'))) return;
+  drop();
+  dialog.close();
+  if (await keeping(() => deleteReflection(name)).kept) showToast('每日一省已删除');
+}
+
 export function bindReflectionDialog(): void {
   if (!byId('reflection-point-form')) return;
   for (const type of ['good', 'bad'] as const) onClick(`reflection-add-${type}`, () => write(type));
+  onClick('reflection-delete-btn', () => void remove());
   onClick('reflection-point-cancel', () => void cancel());
   sheet().addEventListener('submit', (event) => {
     event.preventDefault();

@@ -31,7 +31,7 @@ test('a reflection of another edition without lists takes points like any other'
   expect(reflections.getReflectionByDate('2026-01-02')?.reflectionList).toEqual([
     { type: 'good', text: '长'.repeat(30) },
   ]);
-  reflections.deleteReflection('2026-01-03');
+  reflections.deleteReflection({ date: '2026-01-03' });
   expect(Store.load('trash')?.[0]?.label).toBe('每日一省 2026-01-03');
 });
 
@@ -108,11 +108,11 @@ test('a portrait of earlier days counts again once a newer day has been deleted'
     [1, 2, 3, 4, 5, 6].map((day) => entry(`2026-01-0${day}`)),
   );
   reflections.setReflectionAICallFn((prompt, done) => done(null, prompt.includes('01-06') ? '六天' : '五天'));
-  reflections.deleteReflection('2026-01-06');
+  reflections.deleteReflection({ date: '2026-01-06' });
   await reflections.regenerateReflectionSummary();
   reflections.saveReflection(entry('2026-01-06'));
   await expect.poll(() => reflections.getReflectionSummaries().at(-1)).toMatchObject({ summary: '六天' });
-  reflections.deleteReflection('2026-01-06');
+  reflections.deleteReflection({ date: '2026-01-06' });
   await reflections.regenerateReflectionSummary();
   expect(reflections.getReflectionSummaries().map(({ summary }) => summary)).toEqual(['六天', '五天']);
 });

@@ -97,12 +97,12 @@ export function restoredPoint({ date, id, ...point }: ReflectionPoint & Reflecti
   return { dailyReflections: withEntry({ ...reflection, reflectionList: [...reflection.reflectionList, point] }) };
 }
 
-export function deleteReflection(date: Day): ReflectionRecord | null {
+export function deleteReflection(name: ReflectionName): ReflectionRecord | null {
   const stored = Store.load('dailyReflections', []);
-  const removed = find(stored, { date });
+  const removed = find(stored, name);
   if (!removed) return null;
   const kept = stored.filter((reflection) => reflection !== removed);
-  void discard([{ type: 'reflection', item: removed, label: `每日一省 ${date}` }], { dailyReflections: kept });
+  void discard([{ type: 'reflection', item: removed, label: `每日一省 ${removed.date}` }], { dailyReflections: kept });
   return removed;
 }
 

@@ -5,11 +5,18 @@ import { errorMessage } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { LongList } from '../../../base/dom/page/long-list';
+import { modules } from '../../../shell/modules/page/modules';
 import type { Day, ReflectionRecord } from '../../../shell/store/shared/records';
 import { Router } from '../../../shell/ui/page/router';
 import { PORTRAIT_RECORDS } from '../shared/portrait';
 import { openReflectionModal } from './reflection-dialog';
-import { getReflectionSummaries, getReflections, regenerateReflectionSummary } from './reflection-records';
+import {
+  getReflectionByDate,
+  getReflectionSummaries,
+  getReflections,
+  getTodayDate,
+  regenerateReflectionSummary,
+} from './reflection-records';
 
 const PREVIEW_LENGTH = 60;
 
@@ -21,6 +28,7 @@ export function renderReflectionList(): void {
   const element = byId('reflection-list')!;
   element.hidden = reflections.length === 0;
   byId('reflection-empty')!.hidden = reflections.length > 0;
+  byId('reflection-today')!.hidden = reflections.length === 0 || getReflectionByDate(getTodayDate()) !== null;
   list ??= new LongList(element, { key: ({ date, id }) => `${date} ${id}`, draw: card });
   list.show(reflections, true);
 }
@@ -98,7 +106,13 @@ function show(state: typeof progress): void {
   renderReflectionSummary();
 }
 
+/** Lorwen asks the questions in the chat. */
+function begin(): void {
+  Router.navigateTo('ai');
+  modules.startDailyReflection?.();
+}
+
 export function bindReflectionTab(): void {
-  onClick('reflection-goto-ai-btn', () => Router.navigateTo('ai'));
+  for (const id of ['reflection-goto-ai-btn', 'reflection-begin-btn']) onClick(id, begin);
   onClick('reflection-regenerate-btn', () => void regenerate());
 }

@@ -1,3 +1,4 @@
+import { localDateStr } from '../../../base/data/shared/dates';
 import { el } from '../../../base/dom/page/elements';
 import { visibleText, withEnds } from '../../../chat/actions/shared/reply';
 import { failureReason } from '../../../chat/models/shared/failure-reason';
@@ -141,11 +142,12 @@ class BlueprintRun {
   private async ask(digest: string, index: number): Promise<string> {
     const config = modelConfig();
     const { persona } = config;
+    const request = chapterPrompt(digest, writtenChapters(this.session!), localDateStr());
     // That her answers be short isn't said of chapters.
     const taught = persona === 'custom' ? chat.buildTaughtRules(persona) : '';
     const raw = await chat.callAPIStream(
       config,
-      [{ role: 'user', content: chapterPrompt(digest, index) }],
+      [{ role: 'user', content: request }],
       chapterSystemPrompt(chat.buildToneInstructions(persona), taught),
       (_piece, soFar) => {
         const text = withoutHeading(index, visibleText(soFar));

@@ -15,10 +15,10 @@ import { dropBlueprintRun, isBlueprintUnderway, runLifeDesignBlueprint, showBlue
 import { chat } from './chat';
 import { ldModelTurn, type TurnOptions } from './design-turn';
 import { dropCardsAside, ldAssistantNotice, renderLifeDesignMessages, setLifeDesignUI } from './design-view';
-import { entryMenu } from './entry-menu';
+import { openEntryMenu } from './entry-menu';
 import { freeInsightSlot, keepingInsights } from './insights';
 import { modes } from './modes';
-import { addToSession, openSession, sessionOf, storedSession } from './stored-session';
+import { addToSession, openSession, sessionOf, storedBlueprints, storedSession } from './stored-session';
 
 /** The closing words can be read before the conversation changes. */
 const READING_MS = 800;
@@ -87,11 +87,14 @@ export function exitLifeDesign(tellsUser = false): void {
 /** The button "人生设计" beside the chat. */
 export async function ldSidebarClick(): Promise<void> {
   if (modes.isDesigning) exitLifeDesign(true);
-  else if (storedSession()?.stage !== 'done') await enterLifeDesign();
-  else if (isReady()) entryMenu.open();
+  else if (isRoundOver() || storedBlueprints().length > 0) openEntryMenu(isRoundOver());
+  else await enterLifeDesign();
 }
 
+const isRoundOver = (): boolean => storedSession()?.stage === 'done';
+
 export async function ldStartNewRound(): Promise<void> {
+  if (!modes.isDesigning && !isReady()) return;
   const question = '重新开始会清掉当前这轮设计对话（已存档的蓝图不受影响，随时可回看），确定吗？';
   const isLong = messagesOf(storedSession()).length > FEW_MESSAGES;
   if (isLong && !(await showConfirm(question, '重新开始一轮设计'))) return;

@@ -13,9 +13,10 @@ import {
   answered,
   firstWords,
   goingOn,
+  type Heard,
+  heardIn,
   pointsRequest,
   savedWords,
-  saysNoAnswer,
 } from '../shared/reflection';
 import { chat, modelConfig } from './chat';
 import { type Guide, modes } from './modes';
@@ -47,6 +48,18 @@ function readyBox(): void {
 }
 
 type Asking = Extract<Guide, { stage: 'asking' }>;
+
+/** What the answers ask for besides. It waits for the end of the questions. */
+let asides: Promise<Heard>[] = [];
+
+/** Lorwen does it like anything else that she is asked for in the chat. */
+async function takeUpAsides(): Promise<void> {
+  const heard = await Promise.all(asides.splice(0));
+  const texts = heard.flatMap(({ aside }) => aside || []);
+  if (texts.length === 0) return;
+  say('你刚才还顺口说了件事，我现在来办。');
+  await modules.sendMessage?.(texts.join('\n'));
+}
 
 /** The newest message of the guide, which goes when the one before it was no answer. */
 let asked = '';
@@ -87,6 +100,7 @@ export function endOldReflection(): void {
 /** What is answered so far stays, and the guide goes on there when it is opened again on the same day. */
 export function endDailyReflection(): void {
   const { guide } = modes;
+  asides = [];
   if (guide.stage === 'asking') pause(guide.date, guide.answers);
 }
 
@@ -97,6 +111,7 @@ function pause(date: Day, answers: readonly ReflectionAnswer[]): void {
 }
 
 export function leaveDailyReflection(): void {
+  void takeUpAsides();
   endDailyReflection();
   readyBox();
   showToast('先放在这儿，今天想接着答，再点「每日一省」', 'info');
@@ -107,7 +122,9 @@ export function handleReflectionAnswer(answer: string): void {
   if (guide.stage !== 'asking') return;
   const place = guide.answers.length;
   const question = guide.questions[place]!;
-  const isAnswer = checkAnswer(question.text, answer);
+  const heard = hear(question.text, answer);
+  asides.push(heard);
+  const isAnswer = heard.then((found) => found.isAnswer);
   const next = { ...guide, answers: [...guide.answers, answered(question, answer)] };
   if (next.answers.length === next.questions.length) return void finishReflectionGuide(next, isAnswer);
   ask(next);
@@ -122,18 +139,18 @@ export function handleReflectionAnswer(answer: string): void {
  * Nobody but the model can tell; without one, or where its service won't hear of it, whatever comes is an answer, but for
  * words of despair: nobody gets the next question to those.
  */
-async function checkAnswer(question: string, said: string): Promise<boolean> {
+async function hear(question: string, said: string): Promise<Heard> {
   const messages = [{ role: 'user', content: answerCheck(question, said) }] as const;
   const asked = { messages, temperature: 0, maxTokens: 200, timeoutMs: CHECK_MS };
   const reply = modules.backgroundModel?.() && (await modules.askBackgroundModel?.(asked).catch(() => ''));
-  return reply ? !saysNoAnswer(reply) : detectEmotionSignal(said) !== 'distress';
+  return reply ? heardIn(reply, said) : { isAnswer: detectEmotionSignal(said) !== 'distress', aside: '' };
 }
 
 /** Whoever has spoken of something else has left: that is a message to Lorwen like any other. */
 function goOnTalking({ date, answers }: Asking, place: number): void {
   pause(date, answers.slice(0, place));
   chat.deleteMessages(new Set([asked]));
-  if (isEndpointComplete(modelConfig())) void chat.answerNewest(answers.at(-1)!.answer);
+  if (isEndpointComplete(modelConfig())) void chat.answerNewest(answers.at(-1)!.answer).then(takeUpAsides);
   else say(STAYING);
 }
 
@@ -174,6 +191,7 @@ async function finishReflectionGuide(guide: Asking, isAnswer: Promise<boolean>):
   else pause(date, answers);
   chat.setInputDisabled(false);
   readyBox();
+  void takeUpAsides();
 }
 
 async function findPoints(answers: readonly ReflectionAnswer[]): Promise<ReflectionPoint[]> {

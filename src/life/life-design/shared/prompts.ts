@@ -1,7 +1,7 @@
 import { cutText } from '../../../base/data/shared/text';
 import { IN_DANGER } from '../../../chat/context/shared/prompt/feeling-rules';
-import type { BlueprintChapter, LifeDesignSession } from '../../../shell/store/shared/records';
-import { BLUEPRINT_CHAPTERS } from './chapters';
+import type { BlueprintChapter, Day, LifeDesignSession } from '../../../shell/store/shared/records';
+import { BLUEPRINT_CHAPTERS, chapterText } from './chapters';
 import { LD_MODE_RULES, LIFE_DESIGN_PROMPT } from './designer-prompt';
 import { buildAPIMessages, isInterrupted, messagesOf, missingChapters, type Turn, writtenChapters } from './session';
 
@@ -79,17 +79,28 @@ export function turnMessages(session: LifeDesignSession, instruction?: string): 
 export const chapterSystemPrompt = (tone: string, taught: string): string =>
   `你是Lorwen，Lorwen应用的专属智能助手。你刚用斯坦福人生设计课的方法，陪用户走完了一场很深的对话，现在正在写《个人人生设计蓝图》里的一章。用 Markdown 写成自然的段落，内容长的时候欢迎用小标题和列表，但不要写一级标题，章节标题由系统来加。\n\n${tone}\n${taught}`.trimEnd();
 
-export function chapterPrompt(digest: string, index: number): string {
+/** The chapter that the actions have to fit: it has the plans, and which one is tried first. */
+const PLANS = BLUEPRINT_CHAPTERS.findIndex(({ key }) => key === 'odyssey');
+
+/** `written`: the chapters before this one. */
+export function chapterPrompt(digest: string, written: readonly BlueprintChapter[], today: Day): string {
+  const index = written.length;
   const { title, target, instruction } = BLUEPRINT_CHAPTERS[index]!;
+  const fit = index > PLANS ? `说到行动，要和第 ${PLANS + 1} 章选定的原型一致。` : '';
+  const before =
+    index > 0
+      ? `\n=== 前面几章已经写过 ===\n${written.map(chapterText).join('\n\n')}\n\n接着往下写，不要再讲一遍，也不要再引同一句话。${fit}\n`
+      : '';
   return `请根据下面这场真实的人生设计对话，写出蓝图的第 ${index + 1} 章「${title}」。
 
 写作要求：
+- 今天是 ${today}，说到年份和日子都从今天算起。
 - 只输出这一章的正文，不要章节标题，不要开场白，也不要结束语。
 - 大约 ${target} 字，上下浮动两成都可以。
 - 每个判断都要有对话作依据，不编对方没说过的细节；信息不够的地方，用「从你提到的情况看」这样的说法带过。
 - 用第二人称「你」，温暖，也敏锐，就像Lorwen当面把蓝图交到对方手里。
 - 本章内容：${instruction}
-
+${before}
 === 人生设计对话记录 ===
 ${digest || '（对话记录为空，请基于常识谨慎生成，并在文中说明信息有限）'}`;
 }

@@ -1,4 +1,5 @@
 import { recordOf } from '../../../base/data/shared/objects';
+import { trimmed } from '../../../base/data/shared/text';
 import { jsonIn } from '../../../chat/models/shared/json-reply';
 import type { ReflectionAnswer, ReflectionPoint } from '../../../shell/store/shared/records';
 import type { ReflectionQuestion } from '../../focus/shared/daily-questions';
@@ -15,7 +16,7 @@ export const answered = ({ id, category, text }: ReflectionQuestion, answer: str
 
 export const goingOn = (question: string): string => `我们接着上次的聊。\n\n${question}`;
 
-/** Whether what the user has said is an answer at all. */
+/** Whether what the user has said is an answer at all, and whether it asks for something besides. */
 export function answerCheck(question: string, said: string): string {
   return `每日一省问了用户一个问题，用户说了一句话。请判断这句话是不是在回答它。
 
@@ -23,14 +24,27 @@ export function answerCheck(question: string, said: string): string {
 - 明显是不想再往下答了、想退出，或者在让你办别的事、另外起了话头，才不算。
 - 话里流露出伤害自己的念头，不算：这时候不能接着问下一题，要先陪着说话。
 - 拿不准就算回答。
+- 先回答了问题，又顺口让你办另一件事（如记一笔账、加个提醒），也算回答：把让你办事的那一段原话抄进 aside。只是在回答里说到打算，不算让你办事，aside 留空。
 
-只输出一个 JSON 对象，不要别的文字：{"isAnswer": true} 或 {"isAnswer": false}
+只输出一个 JSON 对象，不要别的文字，比如：{"isAnswer": true, "aside": ""}
 
 问题：${question}
 用户说：${said}`;
 }
 
-export const saysNoAnswer = (reply: string): boolean => recordOf(jsonIn(reply, '{}')).isAnswer === false;
+export interface Heard {
+  isAnswer: boolean;
+  /** What the user wants done besides, in their own words; "" for nothing. */
+  aside: string;
+}
+
+export function heardIn(reply: string, said: string): Heard {
+  const { isAnswer, aside } = recordOf(jsonIn(reply, '{}'));
+  const words = trimmed(aside);
+  if (isAnswer === false || words === said.trim()) return { isAnswer: isAnswer !== false, aside: '' };
+  // Nobody is made to say what they haven't said.
+  return { isAnswer: true, aside: words && !said.includes(words) ? said : words };
+}
 
 export function pointsRequest(answers: readonly ReflectionAnswer[]): string {
   const texts = answers.map(({ question, answer }) => `Q: ${question}\nA: ${answer}`);

@@ -7,7 +7,7 @@ import {
   createBlueprintRecord,
   withoutHeading,
 } from './chapters';
-import { turnMessages, welcomeBack } from './prompts';
+import { chapterPrompt, turnMessages, welcomeBack } from './prompts';
 import {
   asksToGoOn,
   buildAPIMessages,
@@ -95,4 +95,16 @@ test.each([
   ['### 健康\n正文', '### 健康\n正文'],
 ])('a chapter has its heading once: %s', (text, content) => {
   expect(withoutHeading(0, text)).toBe(content);
+});
+
+test('a chapter knows its day, and what the ones before it say', () => {
+  const written = BLUEPRINT_CHAPTERS.slice(0, 5).map(({ title }, index) => ({ index, title, content: `正文${index}` }));
+  const first = chapterPrompt('对话', [], '2026-03-05');
+  expect(first).toContain('第 1 章「你在这里」');
+  expect(first).toContain('今天是 2026-03-05');
+  expect(first).not.toContain('已经写过');
+  const sixth = chapterPrompt('对话', written, '2026-03-05');
+  expect(sixth).toContain('第 6 章「原型行动清单」');
+  expect(sixth).toContain('## 5. 三个奥德赛计划\n\n正文4');
+  expect(sixth).toContain('和第 5 章选定的原型一致');
 });

@@ -82,8 +82,6 @@ function holidays({ read, today }: UserRecords, start: Date, length: number): st
   return on.length > 0 ? [...off, `调休上班 ${on.join('和')}`] : off;
 }
 
-const almanacOf = ({ read }: UserRecords, day: Day) => read('huangliCache')?.dates[day] ?? localAlmanac(day);
-
 export const calendar: Area = {
   title: '日历',
 
@@ -106,12 +104,12 @@ export const calendar: Area = {
     const off = isFar ? holidays(records, addDays(parseDay(from)!, -AROUND_DAYS), 2 * AROUND_DAYS) : [];
     const near = off.length > 0 && `${name}前后的节假日：${off.join('、')}`;
     if (from === to) {
-      const { yi, ji, chong, jiri } = almanacOf(records, from);
+      const { yi, ji, chong, jiri } = localAlmanac(from);
       return [near, `${title}黄历：${lunarDay(from)}，${jiri ? '吉日，' : ''}宜 ${yi}；忌 ${ji}；${chong}`];
     }
     const good = Array.from({ length: GOOD_DAYS }, (_, ahead) => localDateStr(addDays(now, ahead)))
-      .filter((day) => from <= day && day <= to && almanacOf(records, day).jiri)
-      .map((day) => `${dayText(day, today)}宜 ${almanacOf(records, day).yi}`);
+      .filter((day) => from <= day && day <= to && localAlmanac(day).jiri)
+      .map((day) => `${dayText(day, today)}宜 ${localAlmanac(day).yi}`);
     return [near, good.length > 0 && `${name}的吉日：${good.join('、')}`];
   },
 };
