@@ -32,7 +32,7 @@ test('deleted records come back from the dialog and by Ctrl+Z, or go for good', 
   expect(await rows.nth(1).locator('.trash-label').textContent()).toBe('3月5日 <b>今天</b>');
   await page.click('#trash-filter-row >> text=任务');
   await page.dblclick('.trash-row >> text=恢复');
-  await page.waitForSelector('text=回收站是空的');
+  await page.waitForSelector('text=回收站里没有任务');
   await page.click('#trash-filter-row >> text=全部');
   await rows.nth(1).locator('text=彻底删除').click();
   await page.click('#confirm-ok');

@@ -1,10 +1,10 @@
 import { timeName } from '../../../base/data/shared/day-names';
 import { ownValue } from '../../../base/data/shared/objects';
 import { allMemories, changedMemories } from '../../../chat/context/shared/memories';
+import { tellDeleted } from '../../../shell/recycle/page/restore-latest';
 import { discard } from '../../../shell/recycle/page/trash';
 import { Store } from '../../../shell/store/page/store';
 import type { MemoryEntry } from '../../../shell/store/shared/records';
-import { showToast } from '../../../shell/ui/page/toast';
 
 const TYPE_LABELS = {
   happy_moment: '快乐时刻',
@@ -36,6 +36,6 @@ export async function forgetMemory(id: string): Promise<boolean> {
   if (!item) return false;
   const others = changedMemories(Store.load, (memories) => memories.filter((memory) => memory.id !== id));
   const isGone = await discard([{ type: 'memory', item, label: item.content }], others);
-  if (isGone) showToast('记忆已删除', 'info');
+  if (isGone) tellDeleted('记忆已删除');
   return isGone;
 }

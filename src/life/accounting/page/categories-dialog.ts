@@ -2,6 +2,7 @@ import { html, render } from 'lit-html';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { clearedWhen } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
+import { tellDeleted } from '../../../shell/recycle/page/restore-latest';
 import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import { Dialog } from '../../../shell/ui/page/dialog';
@@ -34,7 +35,7 @@ function renderTags(type: TransactionType): void {
 
 async function remove(type: TransactionType, name: string): Promise<void> {
   const { answer, kept } = keeping(() => removeCustomCategory(type, name));
-  if (answer && (await kept)) showToast('分类已删除', 'success');
+  if (answer && (await kept)) tellDeleted('分类已删除');
 }
 
 async function add(type: TransactionType): Promise<void> {

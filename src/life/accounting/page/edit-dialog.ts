@@ -1,6 +1,7 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { focusEmpty } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
+import { tellDeleted } from '../../../shell/recycle/page/restore-latest';
 import { keeping } from '../../../shell/store/page/keep';
 import type { TransactionRecord } from '../../../shell/store/shared/records';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
@@ -51,7 +52,7 @@ async function remove(): Promise<void> {
   if (!(await showConfirm('确定要删除这笔账单吗？', '删除账单'))) return;
   const { answer, kept } = keeping(() => deleteTransaction(id));
   if (!answer) return showToast('删除失败', 'error');
-  if (await form.closeWhenDeleted(kept)) showToast('账单已删除', 'info');
+  if (await form.closeWhenDeleted(kept)) tellDeleted('账单已删除');
 }
 
 export function bindEditDialog(): void {

@@ -1,5 +1,6 @@
 import { onClick } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
+import { tellDeleted } from '../../../shell/recycle/page/restore-latest';
 import { keeping } from '../../../shell/store/page/keep';
 import type { BodyRecord } from '../../../shell/store/shared/records';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
@@ -34,7 +35,7 @@ export async function openBsEditModal(id: string): Promise<void> {
 export async function confirmDeletion(id: string): Promise<void> {
   if (!(await showConfirm('确定删除这条身体数据记录吗？', '删除确认'))) return;
   const { answer, kept } = keeping(() => deleteBodyRecord(id));
-  if (answer && (await form.closeWhenDeleted(kept))) showToast('已删除', 'success');
+  if (answer && (await form.closeWhenDeleted(kept))) tellDeleted('已删除');
 }
 
 const REFUSALS: Readonly<Record<string, string>> = {

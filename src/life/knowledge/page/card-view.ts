@@ -1,5 +1,6 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { byId } from '../../../base/dom/page/elements';
+import { tellDeleted } from '../../../shell/recycle/page/restore-latest';
 import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { KnowledgeCard } from '../../../shell/store/shared/records';
@@ -54,7 +55,7 @@ async function remove(id: string): Promise<void> {
   if (!(await showConfirm('删除这张知识卡？可在回收站恢复（30 天内）。', '删除确认'))) return;
   const { kept } = keeping(() => deleteCard(id));
   if (shown === id) dialog.close();
-  if (await kept) showToast('已删除，可在回收站恢复');
+  if (await kept) tellDeleted('已删除，可在回收站恢复');
 }
 
 function buttons(card: KnowledgeCard): TemplateResult {

@@ -1,6 +1,7 @@
 import { byId, el, onClick, setPressed, setText, svg } from '../../../base/dom/page/elements';
 import { focusEmpty } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
+import { tellDeleted } from '../../../shell/recycle/page/restore-latest';
 import { keeping } from '../../../shell/store/page/keep';
 import type { MediaItem } from '../../../shell/store/shared/records';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
@@ -99,7 +100,7 @@ export async function askToDelete(id: string): Promise<void> {
   if (!(await showConfirm(`确定要删除${name}吗？删除后可在回收站恢复`, '删除确认'))) return;
   const { answer, kept } = keeping(() => deleteItem(id));
   if (!answer) showToast('这条收藏已经不在了', 'warning');
-  else if (await form.closeWhenDeleted(kept)) showToast('已删除');
+  else if (await form.closeWhenDeleted(kept)) tellDeleted('已删除');
 }
 
 function starButton(star: number): HTMLElement {

@@ -5,6 +5,7 @@ import { byId } from '../../../base/dom/page/elements';
 import { onTyped } from '../../../base/dom/page/fields';
 import { PagedList } from '../../../base/dom/page/paged-list';
 import { modules } from '../../../shell/modules/page/modules';
+import { tellDeleted } from '../../../shell/recycle/page/restore-latest';
 import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { Day, DiaryRecord } from '../../../shell/store/shared/records';
@@ -84,7 +85,7 @@ async function remove(id: string): Promise<void> {
   if (!(await showConfirm('确定要删除这条日记吗？删除后可在回收站恢复', '删除日记'))) return;
   const { answer: removed, kept } = keeping(() => removeDiaries((diary) => diary.id === id));
   if (!removed) showToast('删除失败，请重试', 'error');
-  else if (await kept) showToast('日记已移入回收站', 'info');
+  else if (await kept) tellDeleted('日记已移入回收站');
 }
 
 export function initDiaryListEvents(): void {

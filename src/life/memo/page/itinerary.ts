@@ -31,14 +31,20 @@ function drawRow(row: Row): TemplateResult {
 
 let list: LongList<Row> | undefined;
 
-export function renderItinerary(): void {
+/** Tasks that have been shown in this visit. One that is ticked meanwhile stays in its place, so that it can be unticked. */
+const seen = new Set<string>();
+
+export function renderItinerary(isNewVisit = false): void {
+  if (isNewVisit) seen.clear();
+  const rows = rowsOf(itineraryOf(getTasks(), new Date(), seen));
+  for (const row of rows) if ('id' in row) seen.add(row.id);
   list ??= new LongList(byId('itinerary-view')!, { key: keyOf, draw: drawRow, empty: emptyItinerary });
-  list.show(rowsOf(itineraryOf(getTasks(), new Date())), true);
+  list.show(rows, true);
 }
 
 /** Ticked and changed like one of the lists. */
 function entry({ id, text, time, dueDate, completed }: TaskRecord): TemplateResult {
-  return html`<div class="task-item list-row" data-id=${id}>
+  return html`<div class="task-item list-row ${completed ? 'completed' : ''}" data-id=${id}>
     <input class="task-check" type="checkbox" .checked=${live(completed)} aria-label="完成" />
     <button class="task-item-text" type="button" title="修改">${text}</button>
     ${time ? html`<time class="task-when">${time}</time>` : nothing}

@@ -9,7 +9,7 @@ import { initDiaryListEvents, renderDiaryList, unhideDiary } from './diary-list'
 import { followDueTasks } from './due-tasks';
 import { initPetDiaryListEvents, renderPetDiaryList } from './pet-diary-list';
 import { leaveEditedTask } from './task-form';
-import { initTaskModule, removeTask, renderTaskList } from './task-pane';
+import { initTaskModule, leaveItinerary, removeTask, renderTaskList } from './task-pane';
 
 /** The diary side. */
 function initMemoModule(): void {
@@ -69,6 +69,7 @@ export function registerMemoPage(): void {
     firstPart: 'diary',
     start,
     enter,
+    leave: leaveItinerary,
     newRecord,
     search: () => focusShown('diary-search'),
     escape: leaveEditedTask,

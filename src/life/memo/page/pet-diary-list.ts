@@ -3,6 +3,7 @@ import { cutText } from '../../../base/data/shared/text';
 import { byId } from '../../../base/dom/page/elements';
 import { LongList } from '../../../base/dom/page/long-list';
 import { modules } from '../../../shell/modules/page/modules';
+import { tellDeleted } from '../../../shell/recycle/page/restore-latest';
 import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { DiaryRecord } from '../../../shell/store/shared/records';
@@ -50,7 +51,7 @@ async function remove(id: string): Promise<void> {
   if (!(await showConfirm('确定要删除这篇宠物日记吗？删除后可在回收站恢复', '删除宠物日记'))) return;
   const { answer: removed, kept } = keeping(() => removeDiaries((diary) => diary.id === id, trashLabel));
   if (!removed) showToast('删除失败，请重试', 'error');
-  else if (await kept) showToast('宠物日记已移入回收站', 'info');
+  else if (await kept) tellDeleted('宠物日记已移入回收站');
 }
 
 async function clear(): Promise<void> {
@@ -59,7 +60,7 @@ async function clear(): Promise<void> {
   const question = `确定要一键清除全部 ${count} 篇宠物日记吗？\n你自己的日记不受影响，清除后可在回收站恢复。`;
   if (!(await showConfirm(question, '一键清除宠物日记'))) return;
   const { answer: removed, kept } = keeping(() => removeDiaries(isPetDiary, trashLabel));
-  if (await kept) showToast(`已清除 ${removed} 篇宠物日记，可在回收站找回`);
+  if (await kept) tellDeleted(`已清除 ${removed} 篇宠物日记，可在回收站找回`);
 }
 
 export function initPetDiaryListEvents(): void {

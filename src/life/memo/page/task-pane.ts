@@ -1,4 +1,5 @@
 import { byId, onClick, setPressed } from '../../../base/dom/page/elements';
+import { tellDeleted } from '../../../shell/recycle/page/restore-latest';
 import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { TaskRecord } from '../../../shell/store/shared/records';
@@ -40,7 +41,7 @@ export function renderTaskList(period: string = tab, filter: TaskStatus = status
   const isItinerary = tab === 'itinerary';
   for (const id of ['task-filters', 'task-list', 'task-list-end']) byId(id)!.hidden = isItinerary;
   byId('itinerary-view')!.hidden = !isItinerary;
-  if (isItinerary) renderItinerary();
+  if (isItinerary) renderItinerary(stagger);
   else drawTasks(tab, status, stagger, keep);
 }
 
@@ -58,6 +59,11 @@ export function showTask(id: string): void {
   if (!task) return;
   unhideTask(task);
   revealTask(id);
+}
+
+/** What was ticked stands among what is to do only until then. */
+export function leaveItinerary(): void {
+  if (tab === 'itinerary') renderTaskList();
 }
 
 /** Follows a change of the data or the day: the list stays where it is. */
@@ -104,7 +110,7 @@ export async function removeTask(item: HTMLElement): Promise<void> {
       showToast('删除失败，请重试', 'error');
     } else if (await kept) {
       forgetTask(item.dataset.id!);
-      showToast('任务已移入回收站', 'info');
+      tellDeleted('任务已移入回收站');
     }
   };
   Motion.flipRemove(item, { siblingSel: '.task-item', onDone: () => void onDone() });
@@ -117,7 +123,7 @@ async function clearCompleted(): Promise<void> {
   if (!(await showConfirm(question, '清除已完成任务'))) return;
   const { answer, kept } = keeping(clearCompletedTasks);
   if (!answer.success) showToast(answer.message, 'error');
-  else if (await kept) showToast(`已清除 ${answer.count} 个已完成任务`);
+  else if (await kept) tellDeleted(`已清除 ${answer.count} 个已完成任务`);
 }
 
 function onListClick({ target }: MouseEvent): void {

@@ -3,6 +3,7 @@ import '../../../shell/store/page/test-disk';
 
 import { beforeEach, expect, test, vi } from 'vitest';
 import { modules } from '../../../shell/modules/page/modules';
+import { restoreLatestFromTrash } from '../../../shell/recycle/page/restore-latest';
 import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import { withCleared } from '../shared/tasks';
@@ -56,6 +57,38 @@ test('a failure in another feature does not turn a stored tick into a failed one
   const { id } = addTask('跑步', 'daily')!;
   expect(await storedAfter(() => toggleTask(id))).toBe(true);
   expect(getTasks('daily')[0]!.completed).toBe(true);
+});
+
+test('Ctrl+Z takes back whichever came last: a tick, all that was cleared at once, or a deletion', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-10T09:00') });
+  const later = () => vi.setSystemTime(Date.now() + 1000);
+  const done = ['一', '二', '三'].map((text) => addTask(text, 'daily')!);
+  for (const { id } of done) toggleTask(id);
+  const [ticked, deleted] = ['打勾', '删掉'].map((text) => addTask(text, 'weekly')!);
+  later();
+  clearCompletedTasks();
+  later();
+  toggleTask(ticked!.id);
+  later();
+  await storedAfter(() => deleteTask(deleted!.id));
+  const state = () =>
+    getTasks()
+      .map(({ text, completed }) => text + (completed ? '✓' : ''))
+      .sort();
+  const states: string[][] = [state()];
+  for (let press = 0; press < 4; press++) {
+    later();
+    await restoreLatestFromTrash();
+    states.push(state());
+  }
+  vi.useRealTimers();
+  expect(states).toEqual([
+    ['打勾✓'],
+    ['删掉', '打勾✓'],
+    ['删掉', '打勾'],
+    ['一✓', '三✓', '二✓', '删掉', '打勾'],
+    ['一✓', '三', '二✓', '删掉', '打勾'],
+  ]);
 });
 
 test('clearing takes the finished tasks of every period, each with an entry of its own; unlike deleted ones they stay done', () => {

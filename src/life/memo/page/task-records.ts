@@ -2,6 +2,7 @@ import { attempt } from '../../../base/data/shared/attempt';
 import { localDateStr } from '../../../base/data/shared/dates';
 import { dayName } from '../../../base/data/shared/day-names';
 import { followUp, modules } from '../../../shell/modules/page/modules';
+import { rememberChange } from '../../../shell/recycle/page/restore-latest';
 import { type Discarded, discard } from '../../../shell/recycle/page/trash';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
@@ -64,13 +65,25 @@ export function changeTask(id: string, details: Partial<TaskDetails>): boolean {
 
 /** False: nothing changed. `at`: when it was done, for who tells of it later. */
 export function toggleTask(id: string, at = Date.now()): boolean {
-  const isToggled = attempt('切换任务状态', () => {
-    const toggled = toggledTask(allTasks(), id, at);
-    if (!toggled) return false;
-    void keep({ tasks: toggled.tasks }, () => reportToggle(toggled));
-    return true;
+  const toggled = toggle(id, at);
+  if (!toggled) return false;
+  const { completed, text } = toggled;
+  rememberChange(() => {
+    const isStillSo = allTasks().some((task) => task.id === id && task.completed === completed);
+    const isBack = isStillSo && !!toggle(id, Date.now());
+    if (isBack) showToast(`「${text}」${completed ? '重新放回待办' : '还是算完成'}`, 'info');
+    return isBack;
   });
-  return isToggled ?? false;
+  return true;
+}
+
+/** Gives the task as it is now. */
+function toggle(id: string, at: Ms): TaskRecord | undefined {
+  return attempt('切换任务状态', () => {
+    const toggled = toggledTask(allTasks(), id, at);
+    if (toggled) void keep({ tasks: toggled.tasks }, () => reportToggle(toggled));
+    return toggled?.task;
+  });
 }
 
 function reportToggle({ tasks, task, next }: ToggledTask): void {

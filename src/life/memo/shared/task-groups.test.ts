@@ -47,7 +47,7 @@ test('the itinerary goes by day and time of day; on a Sunday the week reaches to
     due('tomorrow', '2025-06-09'),
     due('later', '2025-06-16'),
     task('undated', {}),
-    task('finished', { completed: true, dueDate: '2025-06-08' }),
+    task('finished', { id: 'finished', completed: true, dueDate: '2025-06-08' }),
   ];
   const groups = itineraryOf(tasks, now).map(({ title, parts }) => [
     title,
@@ -60,6 +60,8 @@ test('the itinerary goes by day and time of day; on a Sunday the week reaches to
     ['本周内', ': saturday'],
     ['之后', ': later'],
   ]);
+  const today = itineraryOf(tasks, now, new Set(['finished'])).find(({ title }) => title === '今天');
+  expect(texts(today!.parts[0]!.tasks)).toContain('finished');
 });
 
 test.each([

@@ -78,10 +78,18 @@ function byPartOfDay(tasks: TaskRecord[]): TaskGroup[] {
 
 const OVERDUE = '已过期';
 
-/** The dated tasks that are still to be done, day by day; first what is overdue, of all lists. */
-export function itineraryOf(tasks: readonly TaskRecord[], now: Date): ItineraryGroup[] {
+/**
+ * The dated tasks that are still to be done, day by day; first what is overdue, of all lists. Those in `staying` keep their
+ * place when they are done.
+ */
+export function itineraryOf(
+  tasks: readonly TaskRecord[],
+  now: Date,
+  staying: ReadonlySet<string> = new Set(),
+): ItineraryGroup[] {
   const when = (task: TaskRecord): string => `${task.dueDate} ${task.time || UNTIMED}`;
-  const dated = tasks.filter((task) => task.dueDate && !task.completed).sort((a, b) => compareText(when(a), when(b)));
+  const isShown = ({ id, dueDate, completed }: TaskRecord): boolean => !!dueDate && (!completed || staying.has(id));
+  const dated = tasks.filter(isShown).sort((a, b) => compareText(when(a), when(b)));
   const today = localDateStr(now);
   const tomorrow = localDateStr(addDays(now, 1));
   const sunday = localDateStr(addDays(now, 7 - now.getDay()));

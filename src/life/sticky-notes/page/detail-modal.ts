@@ -1,6 +1,7 @@
 import { copyText } from '../../../base/dom/page/clipboard';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
+import { tellDeleted } from '../../../shell/recycle/page/restore-latest';
 import { bringBack } from '../../../shell/recycle/page/trash';
 import { keeping } from '../../../shell/store/page/keep';
 import type { StickyNote } from '../../../shell/store/shared/records';
@@ -245,7 +246,7 @@ async function deleteNote(): Promise<void> {
   const id = open?.id;
   if (!id || !(await showConfirm('确定要删除这张便利贴吗？', '删除便利贴'))) return;
   close();
-  if (await deleteStickyNote(id)) showToast('便利贴已删除');
+  if (await deleteStickyNote(id)) tellDeleted('便利贴已删除');
 }
 
 async function copyNote(): Promise<void> {

@@ -2,6 +2,7 @@ import { byId, onClick } from '../../../base/dom/page/elements';
 import { focusEmpty } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import { numberOf } from '../../../base/dom/page/read-fields';
+import { tellDeleted } from '../../../shell/recycle/page/restore-latest';
 import { keeping } from '../../../shell/store/page/keep';
 import type { StudyGoal } from '../../../shell/store/shared/records';
 import { showConfirm, showQuestion } from '../../../shell/ui/page/dialogs';
@@ -63,7 +64,7 @@ async function remove(): Promise<void> {
   const { id } = form;
   if (!(await showConfirm('确定要删除这个学习目标吗？删除后可在回收站恢复。', '删除目标'))) return;
   const { answer, kept } = keeping(() => deleteGoal(id));
-  if (answer && (await form.closeWhenDeleted(kept))) showToast('目标已删除', 'success');
+  if (answer && (await form.closeWhenDeleted(kept))) tellDeleted('目标已删除');
 }
 
 export function bindGoalEditor(): void {

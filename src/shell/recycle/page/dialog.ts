@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { tsToLocalDate } from '../../../base/data/shared/dates';
 import { dayName } from '../../../base/data/shared/day-names';
-import { byId, onClick, setPressed } from '../../../base/dom/page/elements';
+import { byId, el, onClick, setPressed } from '../../../base/dom/page/elements';
 import { LongList } from '../../../base/dom/page/long-list';
 import { keeping } from '../../store/page/keep';
 import { Store } from '../../store/page/store';
@@ -12,7 +12,7 @@ import { showConfirm } from '../../ui/page/dialogs';
 import { showToast } from '../../ui/page/toast';
 import { labelOf, trashType } from '../shared/types';
 import { restoreRecord } from './restore-latest';
-import { clearAllTrash, getTrash, permanentlyDeleteTrash } from './trash';
+import { clearTrash, getTrash, permanentlyDeleteTrash } from './trash';
 
 const dialog = new Dialog('trash-modal');
 let list: LongList<TrashEntry> | undefined;
@@ -41,19 +41,26 @@ function row(entry: TrashEntry): TemplateResult {
   </div>`;
 }
 
+const emptyText = el('p');
 const empty = html`<div class="empty-state">
   <svg class="icon trash-empty-icon"><use href="#i-trash-2"></use></svg>
-  回收站是空的
+  ${emptyText}
 </div>`;
+
+const shownEntries = (): TrashEntry[] => getTrash().filter(({ type }) => !filter || type === filter);
+/** What can't be decrypted here is not shown, but goes with all. */
+const sealedCount = (): number => (filter ? 0 : Store.countSealed('trash'));
 
 function renderTrashList(keep = true): void {
   for (const chip of document.querySelectorAll<HTMLElement>('#trash-filter-row .chip'))
     setPressed(chip, chip.dataset.type === filter);
-  const all = getTrash();
+  const shown = shownEntries();
   list ??= new LongList(byId('trash-modal-list')!, { key: ({ id }) => id, draw: row, empty });
-  list.show(filter ? all.filter(({ type }) => type === filter) : all, keep);
-  // What can't be decrypted here is not shown, but can be cleared.
-  byId('trash-clear-all', HTMLButtonElement)!.disabled = all.length === 0 && byId('trash-sealed')!.hidden === true;
+  emptyText.textContent = filter ? `回收站里没有${trashType(filter).name}` : '回收站是空的';
+  list.show(shown, keep);
+  const button = byId('trash-clear-all', HTMLButtonElement)!;
+  button.disabled = shown.length + sealedCount() === 0;
+  button.textContent = filter ? `清空这些${trashType(filter).name}` : '清空回收站';
 }
 
 async function remove(id: string): Promise<void> {
@@ -63,13 +70,17 @@ async function remove(id: string): Promise<void> {
 }
 
 async function clear(): Promise<void> {
-  if (!(await showConfirm('确定要清空回收站吗？所有项将被彻底删除', '清空回收站'))) return;
-  const { kept } = keeping(clearAllTrash);
-  show('');
+  const type = filter;
+  const count = shownEntries().length + sealedCount();
+  const question = type
+    ? `确定要彻底删除回收站里的${trashType(type).name}吗？一共 ${count} 项，其他的都留着`
+    : `确定要清空回收站吗？所有项将被彻底删除，一共 ${count} 项`;
+  if (!(await showConfirm(question, type ? `清空回收站里的${trashType(type).name}` : '清空回收站'))) return;
+  const { kept } = keeping(() => clearTrash(type));
   if (!(await kept)) return;
-  byId('trash-sealed')!.hidden = true;
+  if (!type) byId('trash-sealed')!.hidden = true;
   renderTrashList();
-  showToast('回收站已清空', 'info');
+  showToast(type ? `已彻底删除 ${count} 项` : '回收站已清空', 'info');
 }
 
 function show(type: string): void {

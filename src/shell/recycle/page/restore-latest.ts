@@ -1,24 +1,53 @@
 import { keeping } from '../../store/page/keep';
 import { Store } from '../../store/page/store';
+import type { Ms } from '../../store/shared/records';
 import { refreshPage } from '../../ui/page/pages';
 import { showToast } from '../../ui/page/toast';
 import { trashType } from '../shared/types';
-import { getTrash, restoreFromTrash } from './trash';
+import { deletedTogether, getTrash, restoreFromTrash } from './trash';
 
-/** Puts a record back and shows it where it belongs. */
-export async function restoreRecord(id: string, name = ''): Promise<void> {
-  const { answer, kept } = keeping(() => restoreFromTrash(id));
-  if (!answer) return showToast('恢复失败', 'error');
+const WITH_WAY_BACK_MS = 8000;
+
+/** Puts records back and shows them where they belong. */
+async function restoreRecords(ids: readonly string[], name: string): Promise<void> {
+  const { answer: restored, kept } = keeping(() => ids.filter(restoreFromTrash));
+  if (restored.length === 0) return showToast('恢复失败', 'error');
   if (!(await kept)) return;
-  showToast(`已恢复${name}`, 'success');
+  showToast(`已恢复${restored.length > 1 ? ` ${restored.length} 个` : ''}${name}`, 'success');
   refreshPage();
 }
 
-/** Puts back what was deleted last. */
+export const restoreRecord = (id: string, name = ''): Promise<void> => restoreRecords([id], name);
+
+/** What one press has deleted comes back by one press. */
+const restoreDeleted = (id: string): Promise<void> => {
+  const together = deletedTogether(id);
+  return restoreRecords(
+    together.map((entry) => entry.id),
+    together[0] ? trashType(together[0].type).name : '',
+  );
+};
+
+/** Says that something was deleted, right after that, with the way back. */
+export function tellDeleted(text: string): void {
+  const [latest] = getTrash();
+  const action = latest && { label: '撤销', act: () => restoreDeleted(latest.id) };
+  showToast(text, 'info', WITH_WAY_BACK_MS, action);
+}
+
+const changes: { at: Ms; takeBack: () => boolean }[] = [];
+
+/** For a small change that goes back like a deletion does. `takeBack`: false when it is no longer there. */
+export function rememberChange(takeBack: () => boolean): void {
+  changes.push({ at: Date.now(), takeBack });
+}
+
+/** Takes back what came last: a deletion, or a change that was remembered. */
 export async function restoreLatestFromTrash(): Promise<void> {
   // The bin is read after the start.
   await Store.read('trash');
   const [latest] = getTrash();
-  if (latest) await restoreRecord(latest.id, trashType(latest.type).name);
+  while (changes.length > 0 && changes.at(-1)!.at >= (latest?.deletedAt ?? 0)) if (changes.pop()!.takeBack()) return;
+  if (latest) await restoreDeleted(latest.id);
   else showToast('回收站为空', 'info');
 }

@@ -89,6 +89,13 @@ export function bringBack(type: TrashEntry['type'], item: object): void {
   if (changes) void keep(changes);
 }
 
+/** The entry, with all others that the same press has brought here. */
+export function deletedTogether(id: string): TrashEntry[] {
+  const trash = getTrash();
+  const entry = trash.find((candidate) => candidate.id === id);
+  return trash.filter((other) => other === entry || (!!entry?.deletedAt && other.deletedAt === entry.deletedAt));
+}
+
 const without = (id: string): TrashEntry[] => getTrash().filter((entry) => entry.id !== id);
 
 /** False: there is no such entry. */
@@ -99,8 +106,9 @@ export function permanentlyDeleteTrash(id: string): boolean {
   return true;
 }
 
-/** With what can't be shown here. */
-export function clearAllTrash(): void {
+/** `type`: only those. Else also what can't be shown here. */
+export function clearTrash(type?: string): void {
+  if (type) return void keep({ trash: getTrash().filter((entry) => entry.type !== type) });
   void Store.invalidate('trash');
   // An empty list is told to the phone; without a list it would bring back its own.
   void keep({ trash: [] });
