@@ -34,7 +34,9 @@ test('lost diaries stay in a backup while others are made, and come back from it
   });
   await page.click('#backup-now');
   await page.waitForSelector('text=备份成功');
+  await page.waitForSelector('#lost-banner >> text=日记的数据文件');
   await second.reload(() => page.click('text=找回日记'));
+  expect(await page.isVisible('#lost-banner')).toBe(false);
   const diaries = await page.evaluate(() => window.getDiaries?.().map(({ content, pet }) => (pet ? '🐾' : content)));
   expect(diaries).toEqual(['🐾', '重新开始', '最后一份']);
   await second.remove();

@@ -25,7 +25,7 @@ const KINDS = new Map([
   ['safety', { tag: '安全副本', title: '数据被替换之前自动留下的' }],
 ]);
 
-const momentOf = ({ date, time }: BackupFileInfo): string => `${dayName(date)} ${time}`.trim();
+export const momentOf = ({ date, time }: BackupFileInfo): string => `${dayName(date)} ${time}`.trim();
 
 function row(file: BackupFileInfo): TemplateResult {
   const { name, sizeStr, lost } = file;
@@ -41,13 +41,19 @@ function row(file: BackupFileInfo): TemplateResult {
 
 /** For the backup that is kept since a data file was damaged or has vanished. */
 function recovery(name: string, lost: string[]): TemplateResult {
-  const recover = (): Promise<void> =>
-    replaceData({ ...RESTORE, replace: (ipc, copy) => ipc.invoke('restore-backup-file', name, 'lost', copy) });
-  const names = keyNames(lost);
-  return html`<button class="btn btn-sm btn-primary" type="button" title="只找回${names}，其他数据不变" @click=${recover}>
-    找回${lost.length > 3 ? '丢失的内容' : names}
+  return html`<button
+    class="btn btn-sm btn-primary"
+    type="button"
+    title="只找回${keyNames(lost)}，其他数据不变"
+    @click=${() => findLost(name)}
+  >
+    找回${lost.length > 3 ? '丢失的内容' : keyNames(lost)}
   </button>`;
 }
+
+/** Brings back what a backup is kept for; all else stays as it is. */
+export const findLost = (name: string): Promise<void> =>
+  replaceData({ ...RESTORE, replace: (ipc, copy) => ipc.invoke('restore-backup-file', name, 'lost', copy) });
 
 async function contents(): Promise<TemplateResult | TemplateResult[]> {
   if (!bridge) return emptyNote('仅桌面端可用');

@@ -4,6 +4,7 @@ import { registerSettingsCards } from '../../settings/page/cards';
 import { Store } from '../../store/page/store';
 import { onNewDay } from '../../ui/page/new-day';
 import { automaticBackup, manualBackup, renderBackupList } from './backups';
+import { showLostBanner } from './lost-banner';
 import { tellTakenBack } from './replace-data';
 import { showSealedNotes } from './sealed-notes';
 import { clearAllData, exportData, importChosenFile, importData } from './transfer';
@@ -30,6 +31,7 @@ export function registerDataTransfer(): void {
   document.addEventListener('store-ready', () => {
     showSealedNotes();
     tellTakenBack().catch((error) => console.warn('[Backup] 没能得知上次的替换是否完成:', error));
+    showLostBanner().catch((error) => console.warn('[Backup] 没能得知有没有丢失的数据:', error));
     // The recycle bin comes later than all else.
     Store.read('trash').then(showSealedNotes, () => {});
     setTimeout(automaticBackup, FIRST_BACKUP_MS);
