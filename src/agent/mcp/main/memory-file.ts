@@ -8,6 +8,7 @@ import { buildSpawnEnv } from './stdio-transport';
 
 const SERVER = '@modelcontextprotocol/server-memory';
 const PLACE = 'MEMORY_FILE_PATH';
+const FILE = 'mcp-memory.jsonl';
 const NPM_LIMIT_MS = 10_000;
 
 /**
@@ -17,11 +18,15 @@ const NPM_LIMIT_MS = 10_000;
 export async function withMemoryFile(entry: McpServerConfig, userData: string): Promise<McpServerConfig> {
   const isMemory = Array.isArray(entry.args) && entry.args.some((argument) => isServer(String(argument)));
   if (!isMemory || entry.env?.[PLACE]) return entry;
-  const path = join(userData, 'mcp-memory.jsonl');
+  const path = join(userData, FILE);
   const before = existsSync(path) ? undefined : await newestInCache();
   if (before) replaceFileSync(path, await readFile(before));
   return { ...entry, env: { ...entry.env, [PLACE]: path } };
 }
+
+/** An entry that another computer had: its file lies where this one keeps it. */
+export const withOwnPlace = (entry: McpServerConfig, userData: string): McpServerConfig =>
+  entry.env?.[PLACE]?.endsWith(FILE) ? { ...entry, env: { ...entry.env, [PLACE]: join(userData, FILE) } } : entry;
 
 const isServer = (argument: string): boolean => argument === SERVER || argument.startsWith(`${SERVER}@`);
 

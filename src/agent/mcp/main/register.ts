@@ -4,7 +4,13 @@ import type { McpSettings } from './mcp-settings';
 
 /** The settings' way to MCP servers. What it runs on is loaded with the first question. */
 export function registerMcpSettings(context: MainContext): void {
-  const { bridge } = context;
+  const { bridge, life } = context;
+  const carried = async () => (await import('./carried')).carriedServers(context);
+  life.exportParts.push({
+    name: '_servers',
+    take: async (withKeys) => (await carried()).take(withKeys),
+    bring: async (part) => (await carried()).bring(part),
+  });
   const settings = async (): Promise<McpSettings> => new (await import('./mcp-settings')).McpSettings(context);
   /** Settles with what the page shows, also for what nobody expected. */
   const answer = async <T extends object>(work: (settings: McpSettings) => Promise<T>) => {

@@ -20,6 +20,12 @@ export function registerMemory(context: MainContext): void {
     }
   };
 
+  const carried = async () => (await import('./carried')).carriedMemory(userData);
+  life.exportParts.push({
+    name: '_memory',
+    take: async (withKeys) => (await carried()).take(withKeys),
+    bring: async (part) => (await carried()).bring(part),
+  });
   let scan: AbortController | null = null;
   life.onEnd.push(() => scan?.abort());
   life.onCleared.push(async () => (await import('./facts/fact-store')).clearFactStoreCache());

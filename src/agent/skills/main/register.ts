@@ -5,6 +5,7 @@ import { errorMessage } from '../../../base/data/shared/objects';
 import { notDone } from '../../../shell/bridge/shared/failures';
 import { proxiedFetch } from '../../../shell/settings/main/proxy';
 import type { MainContext } from '../../../shell/start/main/context';
+import { broughtDir, broughtSkills, carriedSkills } from './carried';
 import type { SkillInstaller } from './install/installer';
 import { removeLeftovers } from './install/temp-folders';
 import { listSkills, setBuiltinSkillsDir } from './skill-folders';
@@ -12,7 +13,7 @@ import { SkillLibrary } from './skill-library';
 
 /** The user's skill library, as the pages list and change it. */
 export function registerSkills(context: MainContext): void {
-  const { bridge, host, userData, store, now, log } = context;
+  const { bridge, host, life, userData, store, now, log } = context;
   setBuiltinSkillsDir(host.app.resourcesDir);
   const library = new SkillLibrary(userData);
   attempt('[agent-install-skill] 收尾', () => library.recover());
@@ -25,7 +26,8 @@ export function registerSkills(context: MainContext): void {
     const { SkillInstaller } = await import('./install/installer');
     const { loadUtilityModelConfig } = await import('../../../chat/models/main/utility-model');
     const utilityModel = () => loadUtilityModelConfig(store);
-    return new SkillInstaller({ library, temp, now: clock, fetch: proxiedFetch(context), utilityModel });
+    const brought = broughtDir(userData);
+    return new SkillInstaller({ brought, library, temp, now: clock, fetch: proxiedFetch(context), utilityModel });
   };
 
   const answer = async <T extends object>(channel: string, act: () => T | Promise<T>) => {
@@ -36,6 +38,8 @@ export function registerSkills(context: MainContext): void {
       return notDone(error);
     }
   };
+  life.exportParts.push({ name: '_skills', ...carriedSkills(userData) });
+  bridge.handle('agent-brought-skills', () => broughtSkills(userData));
   bridge.handle('agent-list-skills', (workDir) => listSkills(workDir, userData));
   bridge.handle('agent-open-skills-folder', (which) =>
     answer('agent-open-skills-folder', async () => {

@@ -70,6 +70,12 @@ export function showInstallSkillModal(): void {
   dialog.open(dialog.element.querySelector('input'));
 }
 
+/** Skills that came with imported data go through the same review. */
+export function installBroughtSkills(): void {
+  showInstallSkillModal();
+  void install({ type: 'brought' });
+}
+
 function change(part: Partial<State>): void {
   state = { ...state, ...part };
   render(

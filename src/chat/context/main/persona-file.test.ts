@@ -2,8 +2,9 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSyn
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { safeRead } from '../../../base/files/main/text-file';
 import { DEFAULT_PERSONA, PERSONA_MAX_LENGTH } from '../shared/persona';
-import { loadPersona, savePersona } from './persona-file';
+import { carriedPersona, loadPersona, savePersona } from './persona-file';
 
 let folder: string;
 let file: string;
@@ -79,4 +80,19 @@ test('a file that is too long to be shown whole is only changed by hand, or repl
   expect(savePersona(folder, seen.slice(1), seen)).toEqual({ ok: false, error: expect.stringContaining('没有显示全') });
   expect(readFileSync(file, 'utf8')).toBe(whole);
   expect(savePersona(folder, '你像水手。')).toEqual({ ok: true });
+});
+
+test.each([
+  ['', '导入的', undefined],
+  ['自己写的', '自己写的', '导入的'],
+])('a persona that is brought speaks only where the user has written none: %j', async (own, speaks, beside) => {
+  if (own) savePersona(folder, own);
+  await carriedPersona(folder).bring('导入的');
+  expect(loadPersona(folder).content).toBe(speaks);
+  expect(safeRead(join(folder, 'persona-导入.md')).trim() || undefined).toBe(beside);
+  expect(await carriedPersona(folder).take(false)).toEqual({ content: speaks, left: 0 });
+});
+
+test('the default persona is nothing to take along', async () => {
+  expect((await carriedPersona(folder).take(false)).content).toBe('');
 });

@@ -3,7 +3,7 @@ import { errorMessage } from '../../../base/data/shared/objects';
 import { replaceFileSync } from '../../../base/files/main/atomic';
 import { resolveRealPath } from '../../../base/files/main/real-path';
 import { readUserText } from '../../../base/files/main/user-text';
-import type { MainContext } from '../../../shell/start/main/context';
+import type { ExportPart, MainContext } from '../../../shell/start/main/context';
 import {
   addedSince,
   DEFAULT_PERSONA,
@@ -63,7 +63,26 @@ export function savePersona(
   }
 }
 
-export function registerPersona({ bridge, userData }: MainContext): void {
+/** The persona that the user has written goes on speaking here; one that is brought lies beside it then. */
+export const carriedPersona = (userData: string): ExportPart => {
+  const own = (): string => {
+    const { content } = loadPersona(userData);
+    return content === normalizePersonaText(DEFAULT_PERSONA) ? '' : content;
+  };
+  return {
+    name: '_persona',
+    take: async () => ({ content: own(), left: 0 }),
+    async bring(text) {
+      if (typeof text !== 'string' || !text || text === own()) return;
+      if (own()) return replaceFileSync(join(userData, 'persona-导入.md'), `${text}\n`);
+      const saved = savePersona(userData, text);
+      if (!saved.ok) throw new Error(saved.error);
+    },
+  };
+};
+
+export function registerPersona({ bridge, life, userData }: MainContext): void {
+  life.exportParts.push(carriedPersona(userData));
   bridge.handle('persona-load', () => loadPersona(userData));
   bridge.handle('persona-save', (text, seen) => savePersona(userData, text, seen));
 }

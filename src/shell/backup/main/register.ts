@@ -97,7 +97,7 @@ export function registerBackups(context: MainContext): void {
     const parts: JsonRecord = {};
     let left = 0;
     for (const { name, take } of life.exportParts) {
-      const part = await take();
+      const part = await take(withKeys);
       parts[name] = part.content;
       left += part.left;
     }

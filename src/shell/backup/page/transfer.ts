@@ -21,7 +21,7 @@ export async function exportData(): Promise<void> {
     if (isSaved && keysBox) keysBox.checked = false;
     if (!isSaved) showToast('导出的文件没有存下来，再试一次吧', 'warning');
     else if (left === 0) showToast('数据导出成功');
-    else showToast(`数据导出成功，只是思维链里的图片太多，有 ${left} 张没装下`, 'warning');
+    else showToast(`数据导出成功，只是思维链的图片或技能太大，有 ${left} 个没装下`, 'warning');
   } catch (error) {
     console.error('导出失败:', error);
     showToast('导出失败，请重试', 'error');

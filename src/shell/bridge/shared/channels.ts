@@ -247,6 +247,8 @@ export interface InvokeChannels {
   // agent/skills
   'agent-list-skills': (workDir?: string) => SkillRecord[];
   'agent-open-skills-folder': (which: 'global' | 'workspace') => Success;
+  /** Names those that an import has brought and nobody has looked at yet. */
+  'agent-brought-skills': () => string[];
   'agent-install-skill': (request: SkillInstallRequest) => SkillInstallResult;
   'agent-delete-skill': (name: string) => Success;
   'agent-edit-skill': (edit: {
@@ -473,6 +475,7 @@ export const ALLOWED_INVOKE_CHANNELS = names<InvokeChannels>({
   'cc-get-status': 'main',
   'agent-list-skills': 'main',
   'agent-open-skills-folder': 'main',
+  'agent-brought-skills': 'main',
   'agent-install-skill': 'main',
   'agent-delete-skill': 'main',
   'agent-edit-skill': 'main',

@@ -24,8 +24,8 @@ export interface MainContext {
 export interface ExportPart {
   /** Its field in exports. */
   name: `_${string}`;
-  /** `left`: how many pieces found no room. */
-  take(): Promise<{ content: unknown; left: number }>;
+  /** `withKeys`: what may hold a key or a login goes along, too. `left`: how many pieces found no room. */
+  take(withKeys: boolean): Promise<{ content: unknown; left: number }>;
   /** Puts it in its place, before the data follow. Throws when the disk refuses it. */
   bring(part: unknown): Promise<void>;
 }

@@ -131,6 +131,18 @@ export class FactStore {
     return { ok: true, id };
   }
 
+  /** Takes over those of another computer that aren't here yet. */
+  bring(brought: unknown): void {
+    const facts = this.load();
+    const lacking = recordsOf<FactRecord>(brought)
+      .flatMap(factOf)
+      .filter(({ id }) => !this.byId.has(id));
+    if (lacking.length === 0) return;
+    const all = [...facts, ...lacking];
+    this.write(all);
+    this.arrange(all);
+  }
+
   /** The facts that share most with the query; all of them without one. */
   search(
     query = '',

@@ -57,6 +57,7 @@ function installer() {
     fetch,
     utilityModel: () => null,
     github: address,
+    brought: join(root, 'skills-brought'),
   });
   const library = join(root, 'skills');
   const names = () => (existsSync(library) ? readdirSync(library).sort() : []);

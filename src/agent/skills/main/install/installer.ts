@@ -1,4 +1,5 @@
 import { existsSync, mkdirSync, readdirSync } from 'node:fs';
+import { cp } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { randomText } from '../../../../base/data/shared/ids';
 import { inWords } from '../../../../base/data/shared/in-words';
@@ -23,6 +24,8 @@ export interface InstallerOptions {
   fetch: typeof fetch;
   utilityModel: () => ModelEndpointConfig | null;
   github?: string;
+  /** Skills that an import has brought. They are moved from here, so that they are asked about once. */
+  brought: string;
 }
 
 interface PendingInstall {
@@ -62,9 +65,7 @@ export class SkillInstaller {
       // A skill without a name of its own gets its folder's.
       const folder = join(tmpDir, 'extracted', source?.type === 'file' ? nameOfArchive(source.source) : '');
       mkdirSync(folder, { recursive: true });
-      const { archive, isSecure, part = '' } = await this.archiveOf(source, tmpDir);
-      log('解压中...');
-      await unpack(archive, folder);
+      const { isSecure, part = '' } = await this.bring(source, tmpDir, folder);
       const skills = skillsIn(part ? partOf(folder, part) : folder);
       if (skills.length === 0) throw new Error('未找到技能文件。压缩包里需要包含 SKILL.md 文件');
       const reviews = await this.review(skills, isSecure);
@@ -80,9 +81,21 @@ export class SkillInstaller {
     }
   }
 
-  /** `part`: the folder in it that is wanted. */
+  /** Fills the folder. `part`: the one in it that is wanted. */
+  private async bring(source: Source, tmpDir: string, folder: string): Promise<{ isSecure: boolean; part?: string }> {
+    if (source?.type === 'brought') {
+      await cp(this.options.brought, folder, { recursive: true });
+      removeFolder(this.options.brought);
+      return { isSecure: true };
+    }
+    const { archive, ...rest } = await this.archiveOf(source, tmpDir);
+    log('解压中...');
+    await unpack(archive, folder);
+    return rest;
+  }
+
   private async archiveOf(
-    request: Source,
+    request: Exclude<Source, { type: 'brought' }>,
     tmpDir: string,
   ): Promise<{ archive: string; isSecure: boolean; part?: string }> {
     const { type } = request ?? {};

@@ -220,7 +220,9 @@ export interface SkillReviewEntry {
   reason: string;
 }
 export type SkillInstallRequest =
-  { type: 'github' | 'url' | 'file'; source: string } | { type: 'confirm'; pendingToken: string; selected: number[] }; // selected: review indices
+  | { type: 'github' | 'url' | 'file'; source: string }
+  | { type: 'brought' }
+  | { type: 'confirm'; pendingToken: string; selected: number[] }; // selected: review indices
 export type SkillInstallResult =
   | { success: true; skills: string[]; skipped: string[]; reviews: SkillReviewEntry[] }
   | { success: true; skills: string[]; skipped: string[]; confirmedAfterReview: true } // answer to "confirm"
