@@ -47,7 +47,7 @@ test('what a reply offers is written after one click, and what could not be done
   expect(await card.innerText()).toContain('「背单词 30 分钟」');
   await card.getByRole('button', { name: '确认删除' }).click();
   await expect.poll(() => app.stored('tasks')).toEqual([]);
-  await expect.poll(() => card.innerText()).toMatch(/没做成：没有找到这条任务\s*✓ 已执行 1 条，1 条失败/);
+  await expect.poll(() => card.innerText()).toMatch(/没做成：没有找到这条任务\s*✓ 已执行 1 条(?!，)/);
 
   const told = (): unknown => server.requests.at(-1)!.body.messages.at(-1)!.content;
   await offer(app, '好', { type: 'add_diary', content: '下雪了' });

@@ -47,7 +47,8 @@ function dayHint(asked: Ms): HTMLElement | false {
 /** A card on which nothing waits for the user any more. What wasn't done can be tried again. */
 function endedCard({ id, asked, entries }: ChatCard): HTMLElement {
   const isOff = ({ state }: CardEntry): boolean => state === 'cancelled' || state === 'replaced';
-  const done = entries.filter((entry) => !isOff(entry));
+  // What could never be done wasn't tried.
+  const done = entries.filter((entry) => !isOff(entry) && (entry.state !== 'failed' || entry.made !== undefined));
   const title = done.length > 0 ? '✦ 已经处理' : '✦ 没有写入';
   const canReopen = ({ state }: CardEntry): boolean => state === 'cancelled' || state === 'failed';
   const reopen = (): void => {
@@ -127,7 +128,7 @@ export function cardElement(card: ChatCard): HTMLElement {
     if (asking) return showToast('对得上的不止一个，先选一下是哪个', 'info');
     const appeal = rows.map((row) => row.appeal).find(Boolean);
     if (appeal) return showToast(appeal, 'info');
-    const chosen = rows.filter((row) => row.action);
+    const chosen = rows.filter((row) => row.canBeDone && row.action);
     if (chosen.length === 0) return showToast('一条都没勾，什么也不用做', 'info');
     for (const button of [yes, no]) button.disabled = true;
     // First: an action may lead to another page and its input.
@@ -138,8 +139,8 @@ export function cardElement(card: ChatCard): HTMLElement {
     if (id)
       await end((row) => {
         const place = chosen.indexOf(row);
-        if (place < 0) return { state: 'cancelled' };
         if (!row.canBeDone) return { state: 'failed', problem: row.fault };
+        if (place < 0) return { state: 'cancelled' };
         return { state: 'writing', action: row.settledAction, made: made[place]! };
       });
     const problems = await carryOut(confirmed, asked, id ? made : undefined);
@@ -148,7 +149,8 @@ export function cardElement(card: ChatCard): HTMLElement {
         reason === null ? { state: 'written' } : { state: 'failed', problem: reason },
     );
     void changeEntries(id, (entry) => results[made.indexOf(entry.made ?? -1)]);
-    if (id && problems.some((reason) => reason !== null)) return redrawCard(id);
+    const isAll = rows.every((row) => row.canBeDone) && problems.every((reason) => reason === null);
+    if (id && !isAll) return redrawCard(id);
     for (const [place, row] of chosen.entries()) row.conclude(problems[place]!);
     buttons.replaceWith(resultOf(results));
   };
