@@ -99,7 +99,7 @@ test('Ctrl+Z brings back what "×" has just taken, not what was deleted days ago
   app = await startApp({ now: NOON, data: { trash, weeklyTrainingPlan: { days } } as never });
   const { page } = app;
   await app.go('exercise');
-  await page.click('[aria-label="删除 卧推"]');
+  await page.click('[aria-label="删除「卧推」"]');
   await page.getByText('卧推', { exact: true }).waitFor({ state: 'detached' });
   await page.keyboard.press('Control+z');
   await page.getByText('已恢复训练计划').waitFor();

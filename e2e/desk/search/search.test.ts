@@ -89,6 +89,8 @@ test('a click leads to the record itself, from any page and out of any dialog', 
   await search('日出');
   await hits().filter({ hasText: '洗出来' }).click();
   await expect.poll(() => page.evaluate(() => location.hash)).toBe('#memo/task');
+  // Whoever has no pointer goes on from there.
+  await expect.poll(() => page.locator('.task-item:focus').textContent()).toContain('洗出来');
   await search('快捷键');
   await hits().first().click();
   await page.waitForSelector('#help-modal.show');

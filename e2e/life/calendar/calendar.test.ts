@@ -236,7 +236,7 @@ test('every date field has the picker, by pointer and by keys, also in a dialog'
   // It comes with the calendar's script.
   await page.waitForFunction(() => window.CalendarMood?.quotes);
   await open('study', '.goal-card');
-  await page.click('.goal-card [aria-label="编辑"]');
+  await page.click('.goal-card [title="编辑"]');
   await page.waitForSelector('#goal-edit-title:focus');
   const field = page.locator('#goal-edit-deadline');
   const picker = page.locator('.date-picker-popup');

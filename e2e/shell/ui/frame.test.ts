@@ -516,6 +516,31 @@ test('shortcuts lead to the pages and leave typing alone', async () => {
   await expect.poll(answers).toMatchObject({ typing: null });
 });
 
+test('a page that was chosen has the focus at its heading; its parts, fields and dialogs keep theirs', async () => {
+  const focused = () =>
+    page.evaluate(() => {
+      const { activeElement: element } = document;
+      return element?.id || element?.ariaLabel || element?.textContent;
+    });
+  await app.go('ai');
+  for (const [key, heading] of [
+    ['3', '记账本'],
+    ['2', 'memo-module'],
+    ['4', '规划'],
+  ] as const) {
+    await page.keyboard.press(`Control+${key}`);
+    await expect.poll(focused).toBe(heading);
+  }
+  await page.click('.nav-item[data-module="agent"]');
+  await expect.poll(focused).toBe('agent-input');
+  await page.keyboard.press('Control+k');
+  await page.waitForSelector('#search-modal.show');
+  await app.go('memo');
+  await app.go('finance');
+  expect(await focused()).toBe('search-modal-input');
+  await page.keyboard.press('Escape');
+});
+
 test('blank places have a menu of their own; fields, buttons and selected text keep theirs', async () => {
   await page.waitForSelector('.modal', { state: 'hidden' });
   const menu = page.locator('#global-ctx-menu');

@@ -10,6 +10,7 @@ import { Store } from '../../../shell/store/page/store';
 import type { CronJob, CronRun } from '../../../shell/store/shared/records';
 import { whileBusy } from '../../../shell/ui/page/busy';
 import { showAlert, showConfirm } from '../../../shell/ui/page/dialogs';
+import { nameInRow } from '../../../shell/ui/page/name-in-row';
 import { onNewDay } from '../../../shell/ui/page/new-day';
 import { showToast } from '../../../shell/ui/page/toast';
 import { describeJob, describeSchedule } from '../shared/cron-format';
@@ -94,10 +95,10 @@ function jobRow(job: CronJob) {
       </div>
       <p class="hint">${describeJob(job)} · 下次：${nextText(job)}</p>
     </div>
-    <button class="btn btn-sm btn-quiet" type="button" @click=${() => void edit(id)}>编辑</button>
-    <button class="btn btn-sm btn-quiet btn-danger" type="button" @click=${() => void remove(id)}>删除</button>
+    <button class="btn btn-sm btn-quiet" type="button" aria-label=${nameInRow('编辑', name)} @click=${() => void edit(id)}>编辑</button>
+    <button class="btn btn-sm btn-quiet btn-danger" type="button" aria-label=${nameInRow('删除', name)} @click=${() => void remove(id)}>删除</button>
     <label class="switch" title=${enabled ? '启用' : '禁用'}>
-      <input type="checkbox" aria-label=${`启用「${name}」`} .checked=${live(enabled)} @change=${toggle} />
+      <input type="checkbox" aria-label=${nameInRow('启用', name)} .checked=${live(enabled)} @change=${toggle} />
     </label>
   </div>`;
 }

@@ -10,6 +10,7 @@ import { emptyNote } from '../../../shell/settings/page/empty-note';
 import { whileBusy } from '../../../shell/ui/page/busy';
 import { showAlert, showConfirm } from '../../../shell/ui/page/dialogs';
 import { keepFields } from '../../../shell/ui/page/kept-fields';
+import { nameInRow } from '../../../shell/ui/page/name-in-row';
 import { changed, request, tellFailure } from './requests';
 
 const SENS_DECISIONS: Readonly<Record<SensitiveRule['decision'], string>> = {
@@ -55,7 +56,7 @@ function ruleRow({ id, name, capability, keywords = [], pattern, decision, enabl
       </div>
       ${FOUND[id] ? html`<p class="hint">${FOUND[id]}</p>` : html`<p class="hint security-pattern">${found}</p>`}
     </div>
-    ${isBuiltin ? nothing : deleteButton('删除该检测规则？', () => request('security:sensitive-delete-rule', id))}
+    ${isBuiltin ? nothing : deleteButton(name || id, '删除该检测规则？', () => request('security:sensitive-delete-rule', id))}
   </div>`;
 }
 
@@ -64,17 +65,17 @@ function entryRow({ id, name, isIdle }: { id: string; name: string; isIdle?: tru
     <span class="grow">
       ${name}${isIdle ? html` <span class="tag danger">已经读不出来，不起作用了，请删掉重新登记</span>` : nothing}
     </span>
-    ${deleteButton('删除该敏感条目？', () => request('security:sensitive-delete-entry', id))}
+    ${deleteButton(name, '删除该敏感条目？', () => request('security:sensitive-delete-entry', id))}
   </div>`;
 }
 
-function deleteButton(question: string, act: () => Promise<unknown>) {
+function deleteButton(name: string, question: string, act: () => Promise<unknown>) {
   const press = async (): Promise<void> => {
     if (!(await showConfirm(question))) return;
     await act().catch((error) => tellFailure('删除失败', error));
     await loadSensitive();
   };
-  return html`<button class="btn btn-sm btn-quiet btn-danger" type="button" @click=${() => void press()}>删除</button>`;
+  return html`<button class="btn btn-sm btn-quiet btn-danger" type="button" aria-label=${nameInRow('删除', name)} @click=${() => void press()}>删除</button>`;
 }
 
 async function addRule(): Promise<void> {

@@ -7,6 +7,7 @@ import type { SkillRecord } from '../../../shell/bridge/shared/types';
 import { modules, publish } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { Dialog } from '../../../shell/ui/page/dialog';
+import { nameInRow } from '../../../shell/ui/page/name-in-row';
 import { showToast } from '../../../shell/ui/page/toast';
 import { CATEGORIES, type Category, matchesSkill, tagsOf } from '../shared/skill-list';
 import { hiddenSkills, unhideSkill } from './hidden';
@@ -127,7 +128,7 @@ const hiddenView = (skills: SkillRecord[]): TemplateResult | typeof nothing =>
           ${skills.map(
             ({ name }) => html`<div class="list-row">
               <span class="grow">${name}</span>
-              <button class="btn btn-sm" type="button" @click=${() => unhideSkill(name)}>恢复</button>
+              <button class="btn btn-sm" type="button" aria-label=${nameInRow('恢复', name)} @click=${() => unhideSkill(name)}>恢复</button>
             </div>`,
           )}
         </div>

@@ -41,6 +41,13 @@ export function setPressed(button: Element, isOn: boolean): void {
   button.setAttribute('aria-pressed', String(isOn));
 }
 
+/** Shows among entries that lead to places which of them one is at, also to who hears the page. */
+export function setCurrent(entry: Element, isHere: boolean): void {
+  entry.classList.toggle('active', isHere);
+  if (isHere) entry.setAttribute('aria-current', 'page');
+  else entry.removeAttribute('aria-current');
+}
+
 export function setText(id: string, text: string): void {
   const element = byId(id);
   if (element) element.textContent = text;

@@ -2,6 +2,7 @@ import { html, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { el } from './elements';
 import { PagedList } from './paged-list';
+import { leadTo } from './scroll';
 
 interface LongListOptions<T> {
   pageSize?: number;
@@ -45,12 +46,12 @@ export class LongList<T> {
     this.pages.show(items.length, keep);
   }
 
-  /** Scrolls to an item, wherever in the list it stands. */
+  /** Leads to an item, wherever in the list it stands. */
   reveal(item: (item: T) => boolean): void {
     const place = this.items.findIndex(item);
     if (place < 0) return;
     this.pages.reach(place);
-    this.list.children[place]?.scrollIntoView({ block: 'nearest' });
+    leadTo(this.list.children[place] as HTMLElement);
   }
 
   private draw(count: number): void {

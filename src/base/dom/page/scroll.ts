@@ -20,3 +20,10 @@ function liftScrollMargin(element: HTMLElement): void {
   }, SETTLED_MS);
   pending.set(element, { margin, timer });
 }
+
+/** For what somebody was looking for: in sight, and the keyboard goes on from there. */
+export function leadTo(element: HTMLElement): void {
+  element.tabIndex = -1;
+  element.focus({ preventScroll: true });
+  element.scrollIntoView({ block: 'nearest' });
+}

@@ -5,6 +5,7 @@ import { byId, setText } from '../../../base/dom/page/elements';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import type { SyncStatus } from '../../../shell/bridge/shared/types';
 import { emptyNote } from '../../../shell/settings/page/empty-note';
+import { nameInRow } from '../../../shell/ui/page/name-in-row';
 import { showToast } from '../../../shell/ui/page/toast';
 import { sinceText } from '../shared/since';
 
@@ -35,7 +36,7 @@ function deviceRow({ id, name, lastSeen }: SyncStatus['devices'][number]): Templ
   return html`<div class="list-row">
     <span class="sync-device">${name}</span>
     <span class="hint">最近连接 ${sinceText(lastSeen, Date.now())}</span>
-    <button class="btn btn-sm" type="button" @click=${remove}>移除</button>
+    <button class="btn btn-sm" type="button" aria-label=${nameInRow('移除', name)} @click=${remove}>移除</button>
   </div>`;
 }
 

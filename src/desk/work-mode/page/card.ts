@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { cutText } from '../../../base/data/shared/text';
 import type { wmNode } from '../../../shell/store/shared/records/desk';
+import { nameInRow } from '../../../shell/ui/page/name-in-row';
 import { isPicture } from '../shared/graph';
 import { colorOf, filesOf, PORT_POSITIONS, TYPE_META } from '../shared/records';
 import { pictureSize, type Size, storedSize } from '../shared/view';
@@ -83,10 +84,10 @@ export function cardOf(node: wmNode, classes: string, edit: Edit | null): Templa
     <header class="wm-node-head">
       <span class="wm-node-type">${TYPE_META[node.type] ?? ''}</span>
       ${title(node, edit)}
-      <button class="icon-btn btn-sm" type="button" data-act="collapse" title=${node.collapsed ? '展开' : '折叠'} aria-label=${node.collapsed ? '展开' : '折叠'}>
+      <button class="icon-btn btn-sm" type="button" data-act="collapse" title=${node.collapsed ? '展开' : '折叠'} aria-label=${nameInRow(node.collapsed ? '展开' : '折叠', node.title)}>
         <svg class="icon"><use href=${node.collapsed ? '#i-chevron-right' : '#i-chevron-down'}></use></svg>
       </button>
-      <button class="icon-btn btn-sm" type="button" data-act="menu" title="更多" aria-label="更多">
+      <button class="icon-btn btn-sm" type="button" data-act="menu" title="更多" aria-label=${nameInRow('更多', node.title)}>
         <svg class="icon"><use href="#i-ellipsis"></use></svg>
       </button>
     </header>

@@ -4,6 +4,7 @@ import { byId } from '../../../base/dom/page/elements';
 import type { wmProject } from '../../../shell/store/shared/records/desk';
 import { showConfirm, showPrompt } from '../../../shell/ui/page/dialogs';
 import { showItemMenu } from '../../../shell/ui/page/item-menu';
+import { nameInRow } from '../../../shell/ui/page/name-in-row';
 import { showToast } from '../../../shell/ui/page/toast';
 import {
   addProject,
@@ -68,7 +69,7 @@ const entry = (project: wmProject): TemplateResult => {
       class="icon-btn btn-sm"
       type="button"
       title="项目菜单"
-      aria-label="项目菜单"
+      aria-label=${nameInRow('项目菜单', name)}
       @click=${({ currentTarget }: Event) => showMenu(currentTarget as HTMLElement, project)}
     >
       <svg class="icon"><use href="#i-ellipsis"></use></svg>

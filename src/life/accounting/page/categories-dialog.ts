@@ -7,6 +7,7 @@ import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { keepFields } from '../../../shell/ui/page/kept-fields';
+import { nameInRow } from '../../../shell/ui/page/name-in-row';
 import { showToast } from '../../../shell/ui/page/toast';
 import { PRESET_CATEGORIES, type TransactionType } from '../shared/categories';
 import { addCustomCategory, getCategories, removeCustomCategory } from './transactions';
@@ -23,7 +24,7 @@ function renderTags(type: TransactionType): void {
           >${name}<button
             type="button"
             title="删除分类"
-            aria-label="删除分类 ${name}"
+            aria-label=${nameInRow('删除分类', name)}
             @click=${() => remove(type, name)}
           >
             ×

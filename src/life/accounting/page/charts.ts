@@ -17,9 +17,10 @@ import { shown, shownPeriod, thisMonth } from './period';
 import { getCategories, getStatistics, getTransactions } from './transactions';
 
 const COLORS = 10;
+/** To many people red and green look the same: the lines differ in their form, too. */
 const LINES = [
-  { type: 'income', color: 'var(--color-success)' },
-  { type: 'expense', color: 'var(--color-danger)' },
+  { type: 'income', color: 'var(--color-success)', dashes: [] },
+  { type: 'expense', color: 'var(--color-danger)', dashes: [8, 5] },
 ] as const;
 type Line = (typeof LINES)[number]['type'];
 
@@ -65,10 +66,14 @@ function renderTrendChart() {
 
   drawGrid(canvas, MARGIN, (height) => axisLabel(max * height, max));
   const lines = LINES.filter((line) => visible[line.type]);
-  for (const { type, color } of lines) {
+  for (const { type, color, dashes } of lines) {
     const points = months.map((month, index) => ({ x: x(index), y: y(month[type]), value: month[type] }));
-    if (points.some((point) => point.value !== 0))
-      drawMonths(canvas.ctx, points, canvas.colorOf(color), lines.length === 1);
+    if (points.every((point) => point.value === 0)) continue;
+    canvas.ctx.strokeStyle = canvas.colorOf(color);
+    canvas.ctx.fillStyle = canvas.colorOf(color);
+    canvas.ctx.setLineDash(dashes);
+    drawLine(canvas.ctx, points, 2.5);
+    drawMonths(canvas.ctx, points, lines.length === 1);
   }
   drawMonthNames(canvas, months, x);
 }
@@ -84,10 +89,7 @@ interface MonthPoint extends Point {
   value: number;
 }
 
-function drawMonths(ctx: CanvasRenderingContext2D, points: MonthPoint[], color: string, withValues: boolean): void {
-  ctx.strokeStyle = color;
-  ctx.fillStyle = color;
-  drawLine(ctx, points, 2.5);
+function drawMonths(ctx: CanvasRenderingContext2D, points: MonthPoint[], withValues: boolean): void {
   ctx.font = chartFont(11);
   ctx.textAlign = 'center';
   ctx.textBaseline = 'middle';

@@ -5,6 +5,7 @@ import { byId } from '../../../base/dom/page/elements';
 import { LongList } from '../../../base/dom/page/long-list';
 import { Store } from '../../../shell/store/page/store';
 import type { BodyRecord } from '../../../shell/store/shared/records';
+import { nameInRow } from '../../../shell/ui/page/name-in-row';
 import { onNewDay } from '../../../shell/ui/page/new-day';
 import { byDate, calcBMI } from '../shared/body';
 import { BS_METRICS, formatBsValue, latestValues, type Metric, metricOf } from '../shared/metrics';
@@ -77,8 +78,8 @@ function historyRow(record: BodyRecord) {
   return html`<div class="list-row bs-row" data-id=${record.id}>
     <span class="bs-row-date" title=${record.date}>${weekDay(record.date)}</span>
     <span class="bs-row-values">${valuesLine(record)}${record.note && html`<small>${record.note}</small>`}</span>
-    <button class="btn btn-quiet btn-sm" type="button" @click=${() => openBsEditModal(record.id)}>编辑</button>
-    <button class="btn btn-quiet btn-sm" type="button" @click=${() => confirmDeletion(record.id)}>删除</button>
+    <button class="btn btn-quiet btn-sm" type="button" aria-label=${nameInRow('编辑', weekDay(record.date))} @click=${() => openBsEditModal(record.id)}>编辑</button>
+    <button class="btn btn-quiet btn-sm" type="button" aria-label=${nameInRow('删除', weekDay(record.date))} @click=${() => confirmDeletion(record.id)}>删除</button>
   </div>`;
 }
 

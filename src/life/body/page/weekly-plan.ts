@@ -8,6 +8,7 @@ import { type Changes, keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { PlanItem, WeeklyPlan } from '../../../shell/store/shared/records';
 import { keepFields } from '../../../shell/ui/page/kept-fields';
+import { nameInRow } from '../../../shell/ui/page/name-in-row';
 import { MAX_PLAN_TEXT, PLAN_DAYS, planDayOf, planText, readPlan } from '../shared/weekly-plan';
 
 const drawId = (): string => `tp-${Date.now()}-${1000 + Math.floor(Math.random() * 9000)}`;
@@ -65,7 +66,7 @@ function dayCard(items: PlanItem[], day: number, isToday: boolean) {
             ><button
               type="button"
               title="删除这条"
-              aria-label="删除 ${item.text}"
+              aria-label=${nameInRow('删除', item.text)}
               @click=${() => deleteItem(day, item)}
             >
               ×

@@ -4,6 +4,7 @@ import { byId, setText } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { Day, TaskRecord, TransactionRecord } from '../../../shell/store/shared/records';
+import { nameInRow } from '../../../shell/ui/page/name-in-row';
 import { wordsOf } from '../../../shell/ui/shared/emphasis';
 import { yearOf } from '../../accounting/shared/months';
 import { amountOf, yuan } from '../../accounting/shared/transactions';
@@ -48,7 +49,7 @@ function taskRow({ id, text, completed, priority }: TaskRecord, day: Day, redraw
     <button
       class="week-task-mark"
       type="button"
-      aria-label=${completed ? '标记为未完成' : '标记为完成'}
+      aria-label=${nameInRow(completed ? '标记为未完成' : '标记为完成', text)}
       ?disabled=${!modules.toggleTask}
       @click=${toggle}
     >

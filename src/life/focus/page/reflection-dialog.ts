@@ -6,6 +6,7 @@ import { Store } from '../../../shell/store/page/store';
 import type { Day, ReflectionPoint, ReflectionRecord } from '../../../shell/store/shared/records';
 import { type CloseReason, Dialog } from '../../../shell/ui/page/dialog';
 import { askToDiscard, showConfirm } from '../../../shell/ui/page/dialogs';
+import { nameInRow } from '../../../shell/ui/page/name-in-row';
 import { RecordForm } from '../../../shell/ui/page/record-form';
 import { showToast } from '../../../shell/ui/page/toast';
 import { addPoint, deleteReflection, getReflection, type ReflectionName, removePoint } from './reflection-records';
@@ -79,7 +80,7 @@ function details(reflection: ReflectionRecord): TemplateResult {
         class="icon-btn btn-sm"
         type="button"
         title="删除"
-        aria-label="删除"
+        aria-label=${nameInRow('删除', text)}
         @click=${() => removePoint(reflection, place)}
       >
         <svg class="icon"><use href="#i-x"></use></svg>

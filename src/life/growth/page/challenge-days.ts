@@ -16,6 +16,9 @@ export function dayStates(instance: ChallengeInstance, count: number): DayState[
   });
 }
 
+/** As the legend calls them. */
+export const DAY_STATES: Readonly<Record<DayState, string>> = { done: '已完成', today: '今天', '': '待打卡' };
+
 export interface Today {
   /** Number of the day, from 1. */
   day: number;

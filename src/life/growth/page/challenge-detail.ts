@@ -9,7 +9,7 @@ import { Router } from '../../../shell/ui/page/router';
 import { achievementsOfChallenge, conditionOf, isHighTier } from '../shared/achievement-definitions';
 import type { ChallengeDefinition } from '../shared/challenge-definitions';
 import { hasEnded } from '../shared/challenge-progress';
-import { dayStates, type Today, todayOf } from './challenge-days';
+import { DAY_STATES, dayStates, type Today, todayOf } from './challenge-days';
 import { countUnlockedForChallenge } from './challenge-list';
 import { unlockedIds } from './challenge-records';
 import { computeInstanceStats, isRunning, recordItemEvent, resetInstance } from './challenge-store';
@@ -95,7 +95,8 @@ function record({ instance }: Shown, itemIds: string[], action: 'complete' | 'un
 function progressMatrix({ instance, definition }: Shown, totalDays: number): TemplateResult {
   const { durationDays } = definition;
   const cells = dayStates(instance, durationDays).map(
-    (state, place) => html`<li class="challenge-day ${state}">${place + 1}</li>`,
+    (state, place) =>
+      html`<li class="challenge-day ${state}" aria-label="第 ${place + 1} 天，${DAY_STATES[state]}">${place + 1}</li>`,
   );
   const legend = html`<p class="challenge-legend">
     <i class="challenge-day done"></i>已完成<i class="challenge-day today"></i>今天<i class="challenge-day"></i>待打卡

@@ -4,6 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { byId } from '../../../base/dom/page/elements';
 import { PagedList } from '../../../base/dom/page/paged-list';
 import type { MediaItem } from '../../../shell/store/shared/records';
+import { nameInRow } from '../../../shell/ui/page/name-in-row';
 import { coverHex, filterItems, MEDIA_STATUSES, MEDIA_TYPES, type MediaFilter, yearStats } from '../shared/collection';
 import { itemDoodle } from './cover';
 import { loadCollection } from './media-records';
@@ -82,7 +83,7 @@ function row(item: MediaItem): TemplateResult {
       ${item.review ? html`<p class="media-list-review">${item.review}</p>` : nothing}
     </div>
     ${item.star > 0 ? html`<span class="media-list-stars rated">${starText(item.star)}</span>` : unrated}
-    <button class="media-action-btn btn btn-quiet btn-sm" type="button" data-act="delete" data-id=${item.id} title="删除这条收藏">
+    <button class="media-action-btn btn btn-quiet btn-sm" type="button" data-act="delete" data-id=${item.id} title="删除这条收藏" aria-label=${nameInRow('删除', item.title)}>
       删除
     </button>
   </div>`;

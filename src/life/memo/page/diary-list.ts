@@ -1,6 +1,6 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { storedPart } from '../../../base/data/shared/day-names';
+import { dayName, storedPart } from '../../../base/data/shared/day-names';
 import { byId } from '../../../base/dom/page/elements';
 import { onTyped } from '../../../base/dom/page/fields';
 import { PagedList } from '../../../base/dom/page/paged-list';
@@ -11,6 +11,7 @@ import { Store } from '../../../shell/store/page/store';
 import type { Day, DiaryRecord } from '../../../shell/store/shared/records';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { Motion } from '../../../shell/ui/page/motion/motion';
+import { nameInRow } from '../../../shell/ui/page/name-in-row';
 import { showToast } from '../../../shell/ui/page/toast';
 import { moodEmojis } from '../../calendar/shared/moods';
 import { searchedTexts } from '../shared/diaries';
@@ -76,8 +77,8 @@ function draw(count: number, from: number): void {
 }
 
 function card(diary: DiaryRecord): TemplateResult {
-  const actions = html`<button class="btn btn-quiet btn-sm" type="button" data-action="edit">编辑</button>
-    <button class="btn btn-quiet btn-sm" type="button" data-action="remove">删除</button>`;
+  const actions = html`<button class="btn btn-quiet btn-sm" type="button" data-action="edit" aria-label=${nameInRow('编辑', dayName(diary.date))}>编辑</button>
+    <button class="btn btn-quiet btn-sm" type="button" data-action="remove" aria-label=${nameInRow('删除', dayName(diary.date))}>删除</button>`;
   return diaryCard({ diary, text: diary.content, mood: moods.get(diary.date), actions });
 }
 

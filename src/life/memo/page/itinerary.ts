@@ -4,6 +4,7 @@ import { weekDay } from '../../../base/data/shared/day-names';
 import { byId } from '../../../base/dom/page/elements';
 import { LongList } from '../../../base/dom/page/long-list';
 import type { TaskRecord } from '../../../shell/store/shared/records';
+import { nameInRow } from '../../../shell/ui/page/name-in-row';
 import { type ItineraryGroup, itineraryOf } from '../shared/task-groups';
 import { getTasks } from './task-records';
 
@@ -45,7 +46,7 @@ export function renderItinerary(isNewVisit = false): void {
 /** Ticked and changed like one of the lists. */
 function entry({ id, text, time, dueDate, completed }: TaskRecord): TemplateResult {
   return html`<div class="task-item list-row ${completed ? 'completed' : ''}" data-id=${id}>
-    <input class="task-check" type="checkbox" .checked=${live(completed)} aria-label="完成" />
+    <input class="task-check" type="checkbox" .checked=${live(completed)} aria-label=${nameInRow('完成', text)} />
     <button class="task-item-text" type="button" title="修改">${text}</button>
     ${time ? html`<time class="task-when">${time}</time>` : nothing}
     <span class="task-when">${weekDay(dueDate!)}</span>

@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
+import { dayName } from '../../../base/data/shared/day-names';
 import { cutText } from '../../../base/data/shared/text';
 import { byId } from '../../../base/dom/page/elements';
 import { LongList } from '../../../base/dom/page/long-list';
@@ -9,6 +10,7 @@ import { Store } from '../../../shell/store/page/store';
 import type { DiaryRecord } from '../../../shell/store/shared/records';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { Motion } from '../../../shell/ui/page/motion/motion';
+import { nameInRow } from '../../../shell/ui/page/name-in-row';
 import { showToast } from '../../../shell/ui/page/toast';
 import { isPetDiary } from '../shared/diaries';
 import { diaryCard, listenToCards } from './diary-card';
@@ -43,7 +45,7 @@ function card(diary: DiaryRecord): TemplateResult {
     diary,
     text: bareText(diary),
     badge: html`<span class="tag" title="Lorwen写的观察日记">🐾 Lorwen</span>`,
-    actions: html`<button class="btn btn-quiet btn-sm" type="button" data-action="remove">删除</button>`,
+    actions: html`<button class="btn btn-quiet btn-sm" type="button" data-action="remove" aria-label=${nameInRow('删除', dayName(diary.date))}>删除</button>`,
   });
 }
 

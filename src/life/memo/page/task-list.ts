@@ -6,8 +6,10 @@ import { localDateStr, localTimeStr } from '../../../base/data/shared/dates';
 import { dayName } from '../../../base/data/shared/day-names';
 import { byId } from '../../../base/dom/page/elements';
 import { PagedList } from '../../../base/dom/page/paged-list';
+import { leadTo } from '../../../base/dom/page/scroll';
 import type { TaskRecord } from '../../../shell/store/shared/records';
 import { Motion } from '../../../shell/ui/page/motion/motion';
+import { nameInRow } from '../../../shell/ui/page/name-in-row';
 import { groupTasks, repeatLabel, type TaskStatus } from '../shared/task-groups';
 import { isTaskDueToday, isTaskOverdue } from '../shared/tasks';
 import { getTasks } from './task-records';
@@ -48,9 +50,7 @@ export function revealTask(id: string): void {
   const place = rows.findIndex((row) => typeof row !== 'string' && row.id === id);
   if (place < 0) return;
   pages!.reach(place);
-  byId('task-list')!
-    .querySelector(`[data-id="${CSS.escape(id)}"]`)
-    ?.scrollIntoView({ block: 'nearest' });
+  leadTo(byId('task-list')!.querySelector<HTMLElement>(`[data-id="${CSS.escape(id)}"]`)!);
 }
 
 function emptyState(text: string): TemplateResult {
@@ -76,12 +76,12 @@ function taskItem(task: TaskRecord, today: string): TemplateResult {
   const priority = PRIORITIES.get(task.priority ?? '');
   const repeats = repeatLabel(task.repeat);
   return html`<div class="task-item list-row ${task.completed ? 'completed' : ''}" data-id=${task.id}>
-    <input class="task-check" type="checkbox" .checked=${live(task.completed)} aria-label="完成" />
-    ${priority ? html`<span class="task-priority" data-priority=${task.priority} title=${priority}></span>` : nothing}
+    <input class="task-check" type="checkbox" .checked=${live(task.completed)} aria-label=${nameInRow('完成', task.text)} />
+    ${priority ? html`<span class="task-priority" data-priority=${task.priority} role="img" title=${priority} aria-label="优先级：${priority}"></span>` : nothing}
     <button class="task-item-text" type="button" title="修改">${task.text}</button>
     ${task.source === SOURCE ? html`<span class="tag" title="由 Agent 任务计划转入">${SOURCE_LABEL}</span>` : nothing}
     ${repeats ? html`<span class="tag" title="重复任务">${icon('#i-repeat')}${repeats}</span>` : nothing} ${whenTag(task, today)}
-    <button class="icon-btn btn-sm danger task-delete" type="button" title="删除" aria-label="删除">
+    <button class="icon-btn btn-sm danger task-delete" type="button" title="删除" aria-label=${nameInRow('删除', task.text)}>
       <svg class="icon"><use href="#i-x"></use></svg>
     </button>
   </div>`;

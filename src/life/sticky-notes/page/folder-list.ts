@@ -6,6 +6,7 @@ import { keeping } from '../../../shell/store/page/keep';
 import type { StickyNote } from '../../../shell/store/shared/records';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { showItemMenu } from '../../../shell/ui/page/item-menu';
+import { nameInRow } from '../../../shell/ui/page/name-in-row';
 import { inOrder } from '../shared/folders';
 import { ALL, ARCHIVED, notesIn, WITHOUT_FOLDER } from '../shared/notes';
 import { addFolder, deleteFolder, getFolderName, getFolders, pinFolderToTop, renameFolder } from './folder-records';
@@ -57,12 +58,12 @@ export function renderSidebar(): void {
 function row({ id, name, icon, isFolder }: Entry, notes: StickyNote[]): TemplateResult {
   if (id === named) return html`<li class="sticky-entry">${nameField(name)}</li>`;
   return html`<li class="sticky-entry" data-id=${id} data-folder=${isFolder ? id : nothing} draggable=${!!isFolder}>
-    <button class="side-item ${id === chosenEntry() ? 'active' : ''}" type="button" title=${isFolder ? name : nothing}>
+    <button class="side-item ${id === chosenEntry() ? 'active' : ''}" type="button" aria-current=${id === chosenEntry()} title=${isFolder ? name : nothing}>
       <svg class="icon"><use href=${icon}></use></svg>
       <span class="grow">${name}</span>
       <span class="count">${notesIn(notes, getFolders(), id).length}</span>
     </button>
-    ${isFolder ? html`<button class="sticky-rename" type="button" title="重命名">✎</button>` : nothing}
+    ${isFolder ? html`<button class="sticky-rename" type="button" title="重命名" aria-label=${nameInRow('重命名', name)}>✎</button>` : nothing}
   </li>`;
 }
 

@@ -8,6 +8,7 @@ import { keeping } from '../../../shell/store/page/keep';
 import type { Day, StudyGoal } from '../../../shell/store/shared/records';
 import { showPrompt } from '../../../shell/ui/page/dialogs';
 import { Motion } from '../../../shell/ui/page/motion/motion';
+import { nameInRow } from '../../../shell/ui/page/name-in-row';
 import { Sfx } from '../../../shell/ui/page/sound/sfx';
 import { showToast } from '../../../shell/ui/page/toast';
 import {
@@ -133,11 +134,11 @@ function goalCard(goal: StudyGoal) {
     </div>
     <footer class="goal-foot">
       ${history(goal)} ${streakTag(goal)}
-      <button class="icon-btn btn-sm" type="button" title="编辑" aria-label="编辑" @click=${() => openGoalEditor(goal.id)}>
+      <button class="icon-btn btn-sm" type="button" title="编辑" aria-label=${nameInRow('编辑', goal.title)} @click=${() => openGoalEditor(goal.id)}>
         <svg class="icon"><use href="#i-pencil"></use></svg>
       </button>
-      <button class="btn btn-sm" type="button" data-quick title="减 1" aria-label="减 1" @click=${() => step(-1)}>−</button>
-      <button class="btn btn-sm" type="button" data-quick title="加 1" aria-label="加 1" @click=${() => step(1)}>+</button>
+      <button class="btn btn-sm" type="button" data-quick title="减 1" aria-label=${nameInRow('减 1', goal.title)} @click=${() => step(-1)}>−</button>
+      <button class="btn btn-sm" type="button" data-quick title="加 1" aria-label=${nameInRow('加 1', goal.title)} @click=${() => step(1)}>+</button>
     </footer>
     ${opened.has(goal.id) ? historyPanel(goal) : nothing}
   </article>`;

@@ -8,6 +8,7 @@ import { keyNames } from '../../store/page/key-names';
 import { usesKeyFile } from '../../store/page/store';
 import { diskReason } from '../../store/shared/disk-reason';
 import { showConfirm } from '../../ui/page/dialogs';
+import { nameInRow } from '../../ui/page/name-in-row';
 import { showNotice } from '../../ui/page/notices';
 import { showToast } from '../../ui/page/toast';
 import { ENDS_WORK, replaceData } from './replace-data';
@@ -35,7 +36,7 @@ function row(file: BackupFileInfo): TemplateResult {
     ${kind ? html`<span class="tag gold" title=${kind.title}>${kind.tag}</span>` : null}
     <span class="hint backup-size">${sizeStr}</span>
     ${lost.length > 0 ? recovery(name, lost) : null}
-    <button class="btn btn-sm" type="button" @click=${() => restoreFromBackup(file)}>恢复</button>
+    <button class="btn btn-sm" type="button" aria-label=${nameInRow('恢复', momentOf(file))} @click=${() => restoreFromBackup(file)}>恢复</button>
   </div>`;
 }
 

@@ -38,11 +38,14 @@ const dataAreThere = new Promise<void>((ready) =>
 );
 const parts = new Map<string, LatePart>();
 const running = new Map<string, Promise<void>>();
+const come = new Set<string>();
+export const hasCome = (name: string): boolean => come.has(name);
 
 async function run({ name, load, after = [] }: LatePart): Promise<void> {
   await dataAreThere;
   for (const earlier of after) await bring(earlier);
   await runStep(name, load);
+  come.add(name);
 }
 
 /** Loads and runs a part of a feature that comes later, once. One of a missing feature keeps nobody waiting. */

@@ -9,6 +9,7 @@ import type { TrashEntry } from '../../store/shared/records';
 import { whileBusy } from '../../ui/page/busy';
 import { Dialog } from '../../ui/page/dialog';
 import { showConfirm } from '../../ui/page/dialogs';
+import { nameInRow } from '../../ui/page/name-in-row';
 import { showToast } from '../../ui/page/toast';
 import { labelOf, trashType } from '../shared/types';
 import { restoreRecord } from './restore-latest';
@@ -31,11 +32,12 @@ function row(entry: TrashEntry): TemplateResult {
     <button
       class="btn btn-sm"
       type="button"
+      aria-label=${nameInRow('恢复', label || name)}
       @click=${(event: Event) => whileBusy(event.currentTarget as HTMLElement, () => restoreRecord(entry.id))}
     >
       恢复
     </button>
-    <button class="btn btn-sm btn-quiet trash-delete" type="button" @click=${() => remove(entry.id)}>
+    <button class="btn btn-sm btn-quiet trash-delete" type="button" aria-label=${nameInRow('彻底删除', label || name)} @click=${() => remove(entry.id)}>
       彻底删除
     </button>
   </div>`;

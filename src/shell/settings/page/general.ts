@@ -1,5 +1,5 @@
 import { errorMessage, recordOf } from '../../../base/data/shared/objects';
-import { byId } from '../../../base/dom/page/elements';
+import { byId, setPressed } from '../../../base/dom/page/elements';
 import { bridge } from '../../bridge/page/bridge';
 import { Store } from '../../store/page/store';
 import type { FloatSettings } from '../../store/shared/records';
@@ -23,8 +23,10 @@ export function initGeneralSettings(): void {
 function bindWindowSizes(): void {
   const buttons = document.querySelectorAll<HTMLElement>('.size-option-btn');
   const showSize = (): void => {
-    for (const { classList, dataset } of buttons)
-      classList.toggle('active', isNear(outerWidth, dataset.width) && isNear(outerHeight, dataset.height));
+    for (const button of buttons) {
+      const { width, height } = button.dataset;
+      setPressed(button, isNear(outerWidth, width) && isNear(outerHeight, height));
+    }
   };
   showSize();
   window.addEventListener('resize', showSize);

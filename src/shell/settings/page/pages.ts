@@ -1,4 +1,4 @@
-import { byId } from '../../../base/dom/page/elements';
+import { byId, setCurrent } from '../../../base/dom/page/elements';
 import { moveFocusByArrows } from '../../../base/dom/page/focus';
 import { publish } from '../../modules/page/modules';
 import { runStep } from '../../modules/page/steps';
@@ -49,7 +49,7 @@ export function showSettingsPage(wanted: string): void {
   const found = navButton(wanted);
   const chosen = found?.hidden === false ? found : navButton('general')!;
   for (const button of navButtons()) {
-    button.classList.toggle('active', button === chosen);
+    setCurrent(button, button === chosen);
     sectionOf(button).classList.toggle('active', button === chosen);
   }
   chosen.parentElement!.scrollIntoView({ block: 'nearest' });

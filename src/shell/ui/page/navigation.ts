@@ -1,5 +1,5 @@
 import type { Dispose } from '../../../base/data/shared/disposers';
-import { byId, el } from '../../../base/dom/page/elements';
+import { byId, el, setCurrent } from '../../../base/dom/page/elements';
 import { moveFocusByArrows } from '../../../base/dom/page/focus';
 import { syncNavPill } from './nav-pill';
 import { factOf, pageExists, parseHash, type Route } from './pages';
@@ -82,7 +82,7 @@ function initCollapse(): void {
 
   const showCurrent = (): void => {
     const current = pages.findIndex((page) => page.dataset.module === parseHash().module);
-    for (const [index, entry] of entries.entries()) entry.classList.toggle('active', index === current);
+    for (const [index, entry] of entries.entries()) setCurrent(entry, index === current);
     text.textContent = pages[current]?.textContent?.trim() ?? '导航';
   };
   const measure = (): void => {

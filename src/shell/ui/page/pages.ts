@@ -1,6 +1,6 @@
 import { MINUTE_MS } from '../../../base/data/shared/dates';
 import { byId } from '../../../base/dom/page/elements';
-import { bring } from '../../modules/page/later';
+import { bring, hasCome } from '../../modules/page/later';
 import { publish } from '../../modules/page/modules';
 import { runStep } from '../../modules/page/steps';
 
@@ -105,7 +105,7 @@ export function registerPage(part: PagePart): void {
   parts.push(part);
   if (!started) return;
   tell(part, ({ start }) => start?.());
-  void answering.then(() => joinShown(part));
+  whenAnswering(() => joinShown(part));
 }
 
 /** A part that comes while its page is shown does what it has missed. */
@@ -117,6 +117,11 @@ function joinShown(part: PagePart): void {
   tell(part, ({ arrive }) => arrive?.());
 }
 
+/** Runs `act` once the page that was entered last can answer. */
+export function whenAnswering(act: () => unknown): void {
+  void answering.then(act);
+}
+
 /** In the order in which they registered. */
 export function startPages(): void {
   started = true;
@@ -125,7 +130,7 @@ export function startPages(): void {
 
 /** Nothing of the page can be pressed before it can answer. */
 async function bringLater(module: Route): Promise<void> {
-  const awaited = parts.filter(({ route, later }) => route === module && later);
+  const awaited = parts.filter(({ route, later }) => route === module && later && !hasCome(later));
   if (awaited.length === 0) return;
   const places = [sectionOf(module), panelOf(module)];
   for (const place of places) place?.toggleAttribute('inert', true);

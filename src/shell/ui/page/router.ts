@@ -1,8 +1,20 @@
-import { byId } from '../../../base/dom/page/elements';
+import { byId, setCurrent } from '../../../base/dom/page/elements';
 import { publish } from '../../modules/page/modules';
 import { Motion } from './motion/motion';
 import { initNavPill, syncNavPill } from './nav-pill';
-import { enterPage, factOf, pageExists, panelOf, parseHash, ROUTES, type Route, sectionOf, tellPage } from './pages';
+import { focusPage } from './page-focus';
+import {
+  enterPage,
+  factOf,
+  pageExists,
+  panelOf,
+  parseHash,
+  ROUTES,
+  type Route,
+  sectionOf,
+  tellPage,
+  whenAnswering,
+} from './pages';
 
 const AI_NOTE = 'AI生成可能有误\n注意核实';
 
@@ -25,11 +37,6 @@ export const Router = {
   getCurrentRoute: parseHash,
 };
 
-function activate(selector: string, isActive: (element: HTMLElement) => boolean): void {
-  for (const element of document.querySelectorAll<HTMLElement>(selector))
-    element.classList.toggle('active', isActive(element));
-}
-
 function showRoute(): void {
   const route = parseHash();
   const section = sectionOf(route.module);
@@ -38,7 +45,8 @@ function showRoute(): void {
     if (first) redirect(first, factOf(first, 'firstPart'));
     return;
   }
-  activate('.nav-item, .nav-drawer-item', (item) => item.dataset.module === route.module);
+  for (const entry of document.querySelectorAll<HTMLElement>('.nav-item, .nav-drawer-item'))
+    setCurrent(entry, entry.dataset.module === route.module);
   syncNavPill(true);
   switchTo(route.module, section);
   enterPage(route);
@@ -60,6 +68,7 @@ function switchTo(module: Route, section: HTMLElement): void {
     onDone: () => {
       scroll();
       tellPage(module, ({ arrive }) => arrive?.());
+      if (isOther) whenAnswering(() => shown?.section === section && focusPage(section));
     },
   });
 }
@@ -69,7 +78,7 @@ const bodyClass = (module: Route): string => `${module}-module-active`;
 /** A page without a panel of its own has the room beside it, too. */
 function arrangeFrame(module: Route, section: HTMLElement): void {
   const panel = panelOf(module);
-  activate('.sub-panel', (other) => other === panel);
+  for (const other of document.querySelectorAll('.sub-panel')) other.classList.toggle('active', other === panel);
   document.body.classList.toggle('no-sub-sidebar', !panel);
   document.body.classList.toggle('full-page', section.classList.contains('full-height'));
   const note = byId('sub-sidebar-quote');

@@ -6,6 +6,7 @@ import { emptyNote } from '../../../../shell/settings/page/empty-note';
 import { Store } from '../../../../shell/store/page/store';
 import type { AgentSessionRecord } from '../../../../shell/store/shared/records';
 import { showConfirm } from '../../../../shell/ui/page/dialogs';
+import { nameInRow } from '../../../../shell/ui/page/name-in-row';
 import { deleteSession, listArchivedSessions, unarchiveSession } from './sessions';
 
 /** In the settings: what the list beside the page doesn't show any more. */
@@ -29,7 +30,7 @@ function rowView({ id, name, lastActiveAt, archivedAt }: AgentSessionRecord): Te
   if (archivedAt) times.push(`归档于：${dayText(tsToLocalDate(Date.parse(archivedAt)))}`);
   return html`<div class="list-row">
     <div class="grow"><span title=${shown}>${shown}</span><p class="hint">${times.join(' · ')}</p></div>
-    <button class="btn btn-sm" type="button" @click=${() => unarchiveSession(id)}>恢复</button>
-    <button class="btn btn-quiet btn-danger btn-sm" type="button" @click=${remove}>永久删除</button>
+    <button class="btn btn-sm" type="button" aria-label=${nameInRow('恢复', shown)} @click=${() => unarchiveSession(id)}>恢复</button>
+    <button class="btn btn-quiet btn-danger btn-sm" type="button" aria-label=${nameInRow('永久删除', shown)} @click=${remove}>永久删除</button>
   </div>`;
 }

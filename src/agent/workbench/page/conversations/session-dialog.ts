@@ -5,6 +5,7 @@ import { endsTyping } from '../../../../base/dom/page/keys';
 import type { AgentSessionRecord } from '../../../../shell/store/shared/records';
 import { Dialog } from '../../../../shell/ui/page/dialog';
 import { showItemMenu } from '../../../../shell/ui/page/item-menu';
+import { nameInRow } from '../../../../shell/ui/page/name-in-row';
 import { conversation } from './conversation';
 import { archiveSession, askToDelete, listSessions, renameSession, switchSession } from './sessions';
 
@@ -46,12 +47,12 @@ function rowView(session: AgentSessionRecord): TemplateResult {
   >
     ${renamed === id ? fieldView(session) : html`<span class="grow" title=${name}>${name || '未命名'}</span>`}
     <small>${timeName(Date.parse(lastActiveAt))}</small>
-    <button class="btn btn-quiet btn-sm" type="button" @click=${rename}>重命名</button>
+    <button class="btn btn-quiet btn-sm" type="button" aria-label=${nameInRow('重命名', name)} @click=${rename}>重命名</button>
     ${
       isCurrent
         ? html`<span class="tag">当前</span>`
-        : html`<button class="btn btn-sm" type="button" @click=${leaveAfter(() => switchSession(id))}>切换</button>
-        <button class="btn btn-quiet btn-danger btn-sm" type="button" @click=${remove}>删除</button>`
+        : html`<button class="btn btn-sm" type="button" aria-label=${nameInRow('切换', name)} @click=${leaveAfter(() => switchSession(id))}>切换</button>
+        <button class="btn btn-quiet btn-danger btn-sm" type="button" aria-label=${nameInRow('删除', name)} @click=${remove}>删除</button>`
     }
   </div>`;
 }

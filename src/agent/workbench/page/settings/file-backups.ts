@@ -7,6 +7,7 @@ import { notOk } from '../../../../shell/bridge/shared/failures';
 import type { FileBackup } from '../../../../shell/bridge/shared/types';
 import { emptyNote } from '../../../../shell/settings/page/empty-note';
 import { showConfirm, showQuestion } from '../../../../shell/ui/page/dialogs';
+import { nameInRow } from '../../../../shell/ui/page/name-in-row';
 import { showToast } from '../../../../shell/ui/page/toast';
 
 const KIB = 1024;
@@ -63,7 +64,7 @@ function rowView(item: FileBackup): TemplateResult {
       ${originalPath ? html`<p class="hint file-backup-path" title=${originalPath}>${originalPath}</p>` : nothing}
     </div>
     <small class="hint">${sizeOf(size)} · ${timeName(time)}</small>
-    <button class="btn btn-sm" type="button" title=${refusal} ?disabled=${refusal !== ''} @click=${() => restore(item)}>恢复</button>
+    <button class="btn btn-sm" type="button" aria-label=${nameInRow('恢复', nameOf(item))} title=${refusal} ?disabled=${refusal !== ''} @click=${() => restore(item)}>恢复</button>
   </div>`;
 }
 

@@ -1,4 +1,4 @@
-import { byId, el, onClick } from '../../../../base/dom/page/elements';
+import { byId, el, onClick, setCurrent } from '../../../../base/dom/page/elements';
 import { modules, publish } from '../../../../shell/modules/page/modules';
 import { Dialog } from '../../../../shell/ui/page/dialog';
 import { helpData, SECTIONS, sectionNodes } from './help';
@@ -7,7 +7,7 @@ const dialog = new Dialog('help-modal');
 
 function renderSection(id: string): void {
   for (const entry of document.querySelectorAll<HTMLElement>('.help-nav-item'))
-    entry.classList.toggle('active', entry.dataset.section === id);
+    setCurrent(entry, entry.dataset.section === id);
   const body = byId('help-body');
   body?.replaceChildren(sectionNodes(id));
   body?.scrollTo(0, 0);

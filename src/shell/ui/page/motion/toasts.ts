@@ -6,8 +6,36 @@ import { E_IN, reducedMotion } from './core';
 
 const STACK_ID = 'lw-motion-toasts';
 export const MAX_TOASTS = 3;
-const STAY = 2.4;
-const PLAIN_STAY_MS = 2000;
+const STAY = 2.4; // seconds, as all here
+/** For slow readers: to notice it, and for each character. */
+const NOTICE_TIME = 1.2;
+const CHARACTER_TIME = 0.12;
+const LOOK_EVERY_MS = 300;
+
+/** Null outside of the window. Notices let presses through to what lies below, and so don't hear the pointer themselves. */
+let pointer: { x: number; y: number } | null = null;
+document.addEventListener('pointermove', ({ clientX: x, clientY: y }) => {
+  pointer = { x, y };
+});
+document.documentElement.addEventListener('pointerleave', () => {
+  pointer = null;
+});
+
+function isPointedAt(notice: HTMLElement): boolean {
+  const { left, right, top, bottom } = notice.getBoundingClientRect();
+  return !!pointer && pointer.x >= left && pointer.x <= right && pointer.y >= top && pointer.y <= bottom;
+}
+
+const readingTime = (text: string): number => NOTICE_TIME + CHARACTER_TIME * text.length;
+
+/** Once it could be read, and nobody is at it any more. */
+function leaveWhenRead(notice: HTMLElement, seconds: number, leave: () => void): void {
+  const look = (): void => {
+    if (isPointedAt(notice) || notice.contains(document.activeElement)) setTimeout(look, LOOK_EVERY_MS);
+    else leave();
+  };
+  setTimeout(look, seconds * 1000);
+}
 
 function remove(toast: HTMLElement): void {
   toast._motionTl?.kill();
@@ -27,39 +55,40 @@ const actionButton = ({ label, act }: ToastAction, notice: () => HTMLElement): H
     void act();
   });
 
-/** Shows a notice for `stay` seconds, at most three at a time; a fourth takes the oldest one's place. */
+/**
+ * Shows a notice for `stay` seconds, a long one until it can have been read, at most three at a time; a fourth takes the
+ * oldest one's place.
+ */
 export function toast(type: ToastType = 'info', message = '', stay = STAY, action?: ToastAction): void {
-  const stack = byId(STACK_ID) ?? el('div', { id: STACK_ID, role: 'status' });
-  if (!stack.isConnected) document.body.append(stack);
+  const stack = byId(STACK_ID);
+  if (!stack) return;
   while (stack.children.length >= MAX_TOASTS) remove(stack.firstElementChild as HTMLElement);
 
+  const seconds = Math.max(stay, readingTime(message));
   const bar = el('div', { class: 'toast-bar' });
   const notice: HTMLElement = el('div', { class: `toast ${type}` }, el('span', {}, message), bar);
   if (action) bar.before(actionButton(action, () => notice));
   stack.append(notice);
   if (reducedMotion.now) {
     bar.remove();
-    setTimeout(() => remove(notice), stay * 1000);
+    leaveWhenRead(notice, seconds, () => remove(notice));
     return;
   }
   notice._motionTl = gsap
-    .timeline({ onComplete: () => remove(notice) })
+    .timeline()
     .from(notice, { y: -28, scale: 0.95, autoAlpha: 0, duration: 0.32, ease: 'back.out(1.8)' })
-    .to(bar, { scaleX: 0, duration: stay, ease: 'none' })
-    .to(notice, { y: -18, autoAlpha: 0, duration: 0.25, ease: E_IN });
-  // Animations stand still in a hidden window.
-  setTimeout(() => remove(notice), stay * 1000 + 1000);
+    .to(bar, { scaleX: 0, duration: seconds, ease: 'none' });
+  leaveWhenRead(notice, seconds + 0.32, () => {
+    notice._motionTl = gsap.to(notice, { y: -18, autoAlpha: 0, duration: 0.25, ease: E_IN });
+    // Animations stand still in a hidden window.
+    setTimeout(() => remove(notice), 250);
+  });
 }
 
 /** The notice of a page without animations. */
-export function plainToast(
-  type: ToastType = 'info',
-  message = '',
-  stay = PLAIN_STAY_MS / 1000,
-  action?: ToastAction,
-): void {
+export function plainToast(type: ToastType = 'info', message = '', stay = STAY, action?: ToastAction): void {
   const notice: HTMLElement = el('div', { class: `toast ${type}` }, message);
   if (action) notice.append(actionButton(action, () => notice));
   byId('toast-container')?.append(notice);
-  setTimeout(() => notice.remove(), stay * 1000);
+  leaveWhenRead(notice, Math.max(stay, readingTime(message)), () => notice.remove());
 }

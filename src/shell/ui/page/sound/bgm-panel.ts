@@ -160,6 +160,7 @@ function playlist(tracks: readonly { title: string }[], loaded: number) {
           <button
             class=${`side-item${index === loaded ? ' active' : ''}`}
             type="button"
+            aria-current=${index === loaded}
             @click=${() => player.playTrack(index)}
           >
             <span aria-hidden="true">${index === loaded ? '●' : '○'}</span><span class="grow">${title}</span>
