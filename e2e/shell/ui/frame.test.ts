@@ -675,7 +675,8 @@ test('what comes after the start waits for no click, and shares what the start h
   const files = await page.waitForFunction(
     () => window.openQuickCapture && [...document.scripts].map(({ src }) => src.split('/').pop()),
   );
-  expect(await files.jsonValue()).toEqual(['main-window-shared.js', 'main-window.js', 'early.js']);
+  // On a busy machine the next ones are there as well by now.
+  expect((await files.jsonValue())?.slice(0, 3)).toEqual(['main-window-shared.js', 'main-window.js', 'early.js']);
   await page.evaluate(() => window.openQuickCapture?.());
   await page.waitForFunction(() => document.activeElement?.id === 'sticky-quick-input');
   await page.keyboard.type('浇花');

@@ -89,7 +89,7 @@ function openByNumber(key: string): void {
 function find(event: KeyboardEvent): Shortcut['act'] | undefined {
   const key = event.key.toLowerCase();
   const typing = isTyping();
-  if (/^\d$/.test(key) && !typing) return () => openByNumber(key);
+  if (/^[1-9]$/.test(key) && !typing) return () => openByNumber(key);
   return shortcuts.find(
     (shortcut) =>
       shortcut.key === key &&

@@ -61,9 +61,13 @@ export function startWelcomeTypewriter(title: HTMLElement | null, phrases: strin
     clearTimeout(timer);
     if (running.get(title) !== stop) return;
     running.delete(title);
+    title.removeAttribute('aria-label');
     title.classList.remove('welcome-typewriter');
   };
   running.set(title, stop);
+  // Heard as one text, not letter by letter.
+  title.setAttribute('aria-live', 'off');
+  title.setAttribute('aria-label', phrases[0]!);
   title.classList.add('welcome-typewriter');
   step();
   return stop;

@@ -29,7 +29,7 @@ export function createWindow(context: MainContext): void {
     width: 1200,
     height: 800,
     minWidth: 900,
-    minHeight: 600,
+    minHeight: 492, // 1080 lines at 200 %, without the taskbar
     background: readThemeWindowBg(context),
     icon: join(host.app.resourcesDir, 'assets/icon.png'),
   });

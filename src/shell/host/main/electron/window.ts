@@ -6,6 +6,7 @@ import { INTERRUPTS } from '../../shared/interrupts';
 import type { HostWindow, WindowOptions } from '../host';
 import { EVENT_CHANNEL } from './channels';
 import { buildMenu, textMenu } from './menu';
+import { sizeTextByKeys } from './text-size';
 
 export interface ElectronWindow extends HostWindow {
   readonly browserWindow: BrowserWindow;
@@ -71,6 +72,8 @@ export function openElectronWindow(
     // Only the menu reloads. The page itself still hears these keys: they mean something else on some pages.
     page.setIgnoreMenuShortcuts(refreshKeysLocked && refresh);
   });
+
+  if (name === 'main') sizeTextByKeys(page);
 
   // Pages that are never throttled count as visible also while their window is hidden.
   const tellSeen = (): void => {

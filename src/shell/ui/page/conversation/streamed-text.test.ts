@@ -54,3 +54,19 @@ test('a text that types itself is all there as soon as the reader wants it', asy
   await end;
   expect(bubble.innerHTML).toBe(el('div', {}, replyNodes('**好**的')).innerHTML);
 });
+
+test('who hears the page is told a reply once, and why none came', () => {
+  const [place, bubble] = [el('p', { id: 'told-aloud' }), el('div')];
+  document.body.append(place);
+  const streamed = new StreamedText(bubble);
+  for (const text of ['今天', '今天**下雨**', '今天**下雨**，带伞。']) {
+    streamed.update(text);
+    vi.advanceTimersByTime(500);
+  }
+  expect([bubble.getAttribute('aria-live'), place.textContent]).toEqual(['off', '']);
+  streamed.finish();
+  expect(place.textContent).toBe('今天下雨，带伞。');
+  const broken = new StreamedText(bubble);
+  broken.cancel();
+  expect(bubble.closest('[aria-live="off"]')).toBeNull();
+});

@@ -1,6 +1,7 @@
 import { cutText } from '../../../../base/data/shared/text';
 import { closeMarks, readStreamed } from '../../shared/streamed-markdown';
 import { Motion } from '../motion/motion';
+import { tellAloud } from '../tell-aloud';
 import { replyNodes } from './reply-nodes';
 
 /** At least this long between two drawings, in ms. */
@@ -21,7 +22,7 @@ function typingSpeed({ length }: string): number {
 
 /**
  * Shows a reply that is still coming. Each frame draws only the block that grows: those above it stay as they are, with
- * whatever the reader has selected in them.
+ * whatever the reader has selected in them. Whoever hears the page is told the reply once, when it is complete.
  */
 export class StreamedText {
   private text = '';
@@ -40,7 +41,9 @@ export class StreamedText {
   constructor(
     private readonly bubble: HTMLElement,
     private readonly nodesOf: (markdown: string) => Node = replyNodes,
-  ) {}
+  ) {
+    bubble.setAttribute('aria-live', 'off');
+  }
 
   /** Takes the whole text so far. */
   update(text: string): void {
@@ -58,20 +61,26 @@ export class StreamedText {
     });
   }
 
-  /** Draws nothing more. */
+  /** Draws nothing more: what comes to stand in the bubble now is told like any other text. */
   cancel(): void {
-    cancelAnimationFrame(this.frame);
-    this.frame = 0;
+    this.stop();
+    this.bubble.removeAttribute('aria-live');
   }
 
   /** Shows the final text at once. */
   finish(text = this.text): void {
-    this.cancel();
+    this.stop();
     if (DEFINITION.test(text)) {
       this.settle('');
       this.replaceRest(text);
     } else this.draw(text, (rest) => rest);
+    tellAloud(this.bubble.textContent.trim());
     this.typed();
+  }
+
+  private stop(): void {
+    cancelAnimationFrame(this.frame);
+    this.frame = 0;
   }
 
   private readonly step = (now: number): void => {

@@ -6,7 +6,7 @@ import { plainToast, toast } from './toasts';
 
 beforeEach(() => {
   vi.useFakeTimers();
-  document.body.replaceChildren(...['lw-motion-toasts', 'toast-container'].map((id) => el('div', { id })));
+  document.body.replaceChildren(el('div', { id: 'toast-container' }));
 });
 afterEach(() => {
   vi.useRealTimers();

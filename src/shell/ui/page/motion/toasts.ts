@@ -4,7 +4,6 @@ import type { ToastType } from '../api';
 import { textButton } from '../text-button';
 import { E_IN, reducedMotion } from './core';
 
-const STACK_ID = 'lw-motion-toasts';
 export const MAX_TOASTS = 3;
 const STAY = 2.4; // seconds, as all here
 /** For slow readers: to notice it, and for each character. */
@@ -25,6 +24,15 @@ function isPointedAt(notice: HTMLElement): boolean {
   const { left, right, top, bottom } = notice.getBoundingClientRect();
   return !!pointer && pointer.x >= left && pointer.x <= right && pointer.y >= top && pointer.y <= bottom;
 }
+
+const stack = el('div', { id: 'lw-motion-toasts', role: 'status', 'aria-atomic': 'false' });
+
+function stackInPage(): HTMLElement {
+  if (!stack.isConnected) document.body.append(stack);
+  return stack;
+}
+// Before the first notice: who hears the page is told what changes in a place, not that there is a new one.
+stackInPage();
 
 const readingTime = (text: string): number => NOTICE_TIME + CHARACTER_TIME * text.length;
 
@@ -60,15 +68,14 @@ const actionButton = ({ label, act }: ToastAction, notice: () => HTMLElement): H
  * oldest one's place.
  */
 export function toast(type: ToastType = 'info', message = '', stay = STAY, action?: ToastAction): void {
-  const stack = byId(STACK_ID);
-  if (!stack) return;
-  while (stack.children.length >= MAX_TOASTS) remove(stack.firstElementChild as HTMLElement);
+  const notices = stackInPage();
+  while (notices.children.length >= MAX_TOASTS) remove(notices.firstElementChild as HTMLElement);
 
   const seconds = Math.max(stay, readingTime(message));
   const bar = el('div', { class: 'toast-bar' });
   const notice: HTMLElement = el('div', { class: `toast ${type}` }, el('span', {}, message), bar);
   if (action) bar.before(actionButton(action, () => notice));
-  stack.append(notice);
+  notices.append(notice);
   if (reducedMotion.now) {
     bar.remove();
     leaveWhenRead(notice, seconds, () => remove(notice));
