@@ -28,10 +28,16 @@ export async function remember(
   return problems;
 }
 
+/** Some models write of "the user", who reads it here. */
 function rememberedLine({ id, content }: MemoryEntry): HTMLElement {
   const forget = async (): Promise<void> => {
     if (await modules.forgetMemory?.(id)) line.remove();
   };
-  const line = el('p', { class: 'ai-remembered' }, `记住了：${content}`, textButton('忘掉', forget, 'btn-quiet'));
+  const line = el(
+    'p',
+    { class: 'ai-remembered' },
+    `记住了：${content.replaceAll('用户', '你')}`,
+    textButton('忘掉', forget, 'btn-quiet'),
+  );
   return line;
 }
