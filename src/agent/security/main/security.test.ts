@@ -110,6 +110,6 @@ test('a part that cannot start is left out, and the others work', async () => {
   const warn = vi.fn();
   centre.initSecurity({ userData, logger: { warn } });
   centre.auditRecord({ category: 'tool', eventType: 'x' });
-  await expect.poll(() => warn).toHaveBeenCalledWith(expect.stringContaining('未初始化'));
+  await expect.poll(() => warn).toHaveBeenCalledWith(expect.stringContaining('写入失败'));
   expect(centre.getRulesSnapshot()?.evaluateCommand('reboot')?.action).toBe('deny');
 });

@@ -1,3 +1,4 @@
+import { closeSync, constants, openSync } from 'node:fs';
 import type { IPty } from '@lydell/node-pty';
 import type { Dispose } from '../../../../base/data/shared/disposers';
 import { errorMessage } from '../../../../base/data/shared/objects';
@@ -11,8 +12,6 @@ import { shellLine } from './shell-command';
 const LIBRARY = '@lydell/node-pty';
 const COMMAND_LENGTH = 60;
 const MAX_SESSIONS = 3;
-/** What a program says last may come behind its end: it has ended once nothing has come for so long. */
-const LAST_OUTPUT_MS = 100;
 
 const sessions = new Map<string, TerminalSession>();
 let sequence = 0;
@@ -69,7 +68,6 @@ class TerminalSession {
   /** What nobody has read yet, as the program wrote it. */
   private unread = new CappedText();
   private lastActive = Date.now();
-  private ending: NodeJS.Timeout | undefined;
   private readonly group: ProcessGroup;
   private readonly forget: Dispose;
 
@@ -86,17 +84,15 @@ class TerminalSession {
       () => this.hangUp(),
     );
     this.forget = this.group.endAtQuit();
+    const letGo = holdOpen(pty);
     pty.onData((text) => this.take(text));
     pty.onExit(({ exitCode }) => {
-      this.ending = setTimeout(() => this.finish(exitCode), LAST_OUTPUT_MS);
+      letGo();
+      this.exitCode = exitCode;
+      this.lastActive = Date.now();
+      this.forget();
     });
     sessions.set(this.id, this);
-  }
-
-  private finish(exitCode: number): void {
-    this.exitCode = exitCode;
-    this.lastActive = Date.now();
-    this.forget();
   }
 
   get pid(): number {
@@ -141,6 +137,18 @@ class TerminalSession {
   private take(text: string): void {
     this.lastActive = Date.now();
     this.unread.add(text);
-    this.ending?.refresh();
+  }
+}
+
+/** Once no program holds a terminal, Node takes it for read to its end, and up to 20,000 characters are lost. */
+function holdOpen(pty: IPty): Dispose {
+  if (process.platform === 'win32') return () => {};
+  const { ptsName } = pty as IPty & { ptsName: string };
+  try {
+    const held = openSync(ptsName, constants.O_RDONLY | constants.O_NOCTTY);
+    return () => closeSync(held);
+  } catch {
+    // The program has ended already: what it said last may be missing.
+    return () => {};
   }
 }
