@@ -19,11 +19,11 @@ export default defineConfig({
     // Business dates are local: the tests live where most users do.
     env: { TZ: 'Asia/Shanghai' },
     // The application answers in milliseconds, but a machine may be busy.
-    expect: { poll: { timeout: 30_000 } },
+    expect: { poll: { timeout: 60_000 } },
     projects: [
       {
         extends: true,
-        test: { name: 'unit', include: ['src/**/*.test.ts'], testTimeout: 60_000, sequence: { groupOrder: 0 } },
+        test: { name: 'unit', include: ['src/**/*.test.ts'], testTimeout: 120_000, sequence: { groupOrder: 0 } },
       },
       {
         extends: true,

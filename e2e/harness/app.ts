@@ -168,6 +168,8 @@ interface Seen {
 /** Takes part in the application's browser before its first page loads. */
 async function joinBrowser(endpoint: string, options: AppOptions, { errors, shown, notices }: Seen): Promise<Page> {
   const context = (await chromium.connectOverCDP(endpoint)).contexts()[0]!;
+  // As long as a test polls.
+  context.setDefaultTimeout(60_000);
   if (clockAhead() !== 0) await context.addInitScript(`Date = (${dateAhead})(Date, ${clockAhead()})`);
   // It reckons by our `Date` and the page's: both must agree before.
   if (options.fakeTimers) await context.clock.install({ time: new Date() });

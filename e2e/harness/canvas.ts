@@ -25,7 +25,6 @@ export async function openCanvas(workModeProjects: wmProject[] = [], options: Ap
   const app = await startApp({ ...options, data: { workModeProjects, ...options.data } });
   await app.page.evaluate(() => window.Router?.navigateTo('workmode'));
   await app.page.waitForSelector('.sub-panel:not([inert]) > #wm-project-list > li');
-  app.page.setDefaultTimeout(10_000);
   await app.page.waitForFunction(() => !window.Motion?.isBusy);
   return app;
 }

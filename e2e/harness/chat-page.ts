@@ -13,5 +13,3 @@ export const sees = (page: Page, text: string): Promise<unknown> =>
 
 /** Waits until no reply is on its way. */
 export const idle = (page: Page): Promise<unknown> => page.waitForSelector('#ai-send-btn:text-is("发送")');
-
-export const toast = (page: Page, text: string): Promise<unknown> => page.waitForSelector(`.toast:has-text("${text}")`);

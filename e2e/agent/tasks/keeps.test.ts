@@ -98,7 +98,7 @@ test('what was said right before quitting is in the diary of its day after the n
     const days = existsSync(folder) ? readdirSync(folder).filter((name) => name.endsWith('.md')) : [];
     return days.map((name) => readFileSync(join(folder, name), 'utf8')).join('');
   };
-  await expect.poll(diary, { timeout: 15_000 }).toContain('搬去杭州');
+  await expect.poll(diary).toContain('搬去杭州');
   await expect.poll(() => readdirSync(join(userData, 'memory/untold'))).toEqual([]);
 });
 
@@ -111,7 +111,7 @@ test('of a conversation that is emptied right behind its answer, neither diary n
   await says('搬家顺利');
   await expect.poll(() => server.memoryRequests.length).toBe(1);
   await send('/clear ');
-  await app.page.getByText('会话已清空').waitFor();
+  await app.told('会话已清空');
   diary.give();
   server.remember({ text: ['- 用户周末想带孩子出去玩'] });
   await send(
@@ -155,7 +155,7 @@ test('files are taken back right after the reply; what can’t come back is said
     await app.page.getByRole('menuitem', { name: '对话和代码回退到此处' }).click();
   };
   await takeBack();
-  await app.page.locator('.toast', { hasText: '已恢复 1 个文件' }).waitFor();
+  await app.told('已恢复 1 个文件');
   expect(readdirSync(workDir)).not.toContain('一.txt');
 
   await send('二');

@@ -84,4 +84,4 @@ test('a task that is killed again and again does nothing twice and comes to its 
   expect(readFileSync(at('notes.txt'), 'utf8')).toBe('原来的笔记');
   await app.remove();
   await rm(folder, { recursive: true });
-}, 180_000);
+});

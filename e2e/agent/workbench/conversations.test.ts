@@ -121,7 +121,7 @@ test('the Enter that sends /workspace leaves the question about the folder to th
   await page.waitForSelector('#confirm-modal.show .modal-content:not([inert])');
   await page.keyboard.press('Enter');
   await expect.poll(() => asked).toBe(1);
-  await page.locator('.toast', { hasText: '请选择一个文件夹' }).waitFor();
+  await app.told('请选择一个文件夹');
 });
 
 test('what may be done unasked ends when another conversation opens', async () => {

@@ -259,7 +259,7 @@ test('the folder in which the user works stays when that of a restored task is g
   agent.isWorkspaceThere = false;
   const { page, app } = await openAgentPage();
   await page.locator('.agent-offer').getByText('恢复任务').click();
-  await page.locator('.toast', { hasText: '/projects/gone」不在了' }).waitFor();
+  await app.told('/projects/gone」不在了');
   expect(await page.textContent('#agent-workspace-path')).toBe('shop');
   expect(app.stored('agentCurrentWorkspace')).toBe('/projects/shop');
 });

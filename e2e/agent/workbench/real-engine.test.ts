@@ -61,7 +61,7 @@ test('the cards show what the real tools give, and a message takes back what the
   await page.getByRole('menuitem', { name: '对话和代码回退到此处' }).click();
   await page.locator('#confirm-message', { hasText: '周报.md 后来又改过' }).waitFor();
   await page.click('#confirm-ok');
-  await page.locator('.toast', { hasText: '已恢复 1 个文件。周报.md 后来又改过' }).waitFor();
+  await app.told('已恢复 1 个文件。周报.md 后来又改过');
   expect([file, report].map((path) => readFileSync(path, 'utf8'))).toEqual([BEFORE, '# 周报\n自己写的\n']);
   await app.remove();
   await server.close();

@@ -351,5 +351,7 @@ test('a confirmation that nobody gave pauses its own task; what was said to it s
   await box.click();
   await box.press('Enter');
   await started(3);
-  expect(agent.requests[2]).toMatchObject({ startMessageId: ids()[0], prompt: `${PROMPT}\n别漏了图片`, resume: {} });
+  expect(agent.requests[2]).toMatchObject({ startMessageId: ids()[0], resume: {} });
+  // Behind what else was said meanwhile.
+  expect(agent.requests[2]!.prompt).toMatch(new RegExp(`另一件好了\n\n${PROMPT}\n别漏了图片$`));
 });

@@ -259,7 +259,7 @@ test('a reply keeps its code, opens its files and sums up; an item of a plan goe
   expect(await texts('.assistant > .prose > p')).toEqual(['好了 ✅，见 docs/a.md。']);
   expect(await texts('.assistant pre')).toEqual(["check('✓');\n\n\ndone();"]);
   await page.locator('.agent-file-link').click();
-  await page.locator('.toast', { hasText: '无法打开 docs/a.md' }).waitFor();
+  await app.told('无法打开 docs/a.md');
 
   await start('用一个表情回答');
   agent.end({ result: '👍' });
@@ -355,7 +355,7 @@ test('a message takes back the conversation and the files, unless the files can�
   };
   const [, second] = agent.requests.map(({ startMessageId }) => startMessageId);
   await takeBack('对话和代码回退到此处');
-  await page.locator('.toast', { hasText: '文件恢复失败: 磁盘已满' }).waitFor();
+  await app.told('文件恢复失败: 磁盘已满');
   expect(await texts('.ai-message')).toHaveLength(4);
 
   answer = { success: true, filesChanged: ['/projects/shop/a'] };
@@ -366,7 +366,7 @@ test('a message takes back the conversation and the files, unless the files can�
 
   await start('第三件');
   await takeBack('对话回退到此处');
-  await page.locator('.toast', { hasText: 'Agent 正在运行中，请等待完成' }).waitFor();
+  await app.told('Agent 正在运行中，请等待完成');
   expect(agent.requests[2]!.history!.map(({ content }) => content).slice(-3)).toEqual([
     '第二件',
     '（这个任务没有做，用户再提起之前不用管它。）',

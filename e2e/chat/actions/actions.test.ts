@@ -212,7 +212,7 @@ test('what was confirmed is what was read, and what goes can be got back', async
     (app.stored('diaries') as { id: string; content: string }[]).find(({ id }) => id === 'd9')?.content;
   await page.waitForFunction((text) => window.Store?.load('diaries')?.some(({ content }) => content === text), written);
   await card.getByRole('button', { name: '确认写入' }).click();
-  await page.waitForSelector('.toast:has-text("内容有变化")');
+  await app.told('内容有变化');
   expect(textOfDiary()).toBe(written);
   expect(await card.innerText()).toContain('傍晚和小雨去了湖边');
   await card.getByRole('button', { name: '取消' }).click();

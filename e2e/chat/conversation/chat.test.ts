@@ -4,7 +4,7 @@ import type { ChatMessage, TransactionRecord } from '../../../src/shell/store/sh
 import { type Answer, held, type ModelServer, startModelServer } from '../../../testing/servers/chat-model';
 import { picky, REFUSALS } from '../../../testing/servers/picky-model';
 import { type App, type AppOptions, startApp } from '../../harness/app';
-import { idle, send, toast } from '../../harness/chat-page';
+import { idle, send } from '../../harness/chat-page';
 
 const KEY = 'sk-the-secret-key';
 const PROXY_PASSWORD = 'the-proxy-password';
@@ -142,7 +142,7 @@ test('whatever the model service does, the text that came is kept and the rest i
     if (answers.length > 1) await page.clock.runFor(2000);
     await reads(page, shown);
     await idle(page);
-    if (notice) await toast(page, notice);
+    if (notice) await app.told(notice);
   }
   expect(JSON.stringify(server.requests)).toContain(DIARY);
   await keeps(app, `assistant: 话说\n\n${WITHHELD}`);
@@ -162,7 +162,7 @@ test('whatever the model service does, the text that came is kept and the rest i
   await send(page, '还在吗');
   await reads(page, '等我一下');
   await page.clock.runFor(181_000);
-  await toast(page, '180 秒无新内容');
+  await app.told('180 秒无新内容');
   await keeps(app, `assistant: 等我一下\n\n${MISSED}`);
 
   // What came whole of a broken reply is offered all the same.
@@ -222,7 +222,7 @@ test('nothing that was typed or said gets lost: refused, stopped, interrupted, r
   await page.evaluate((remote) => window.Store?.save('aiConfig', remote), config);
   await page.context().setOffline(true);
   await send(page, '断网时写的');
-  await toast(page, '网络已断开');
+  await first.told('网络已断开');
   expect(await box.inputValue()).toBe('断网时写的');
   await page.context().setOffline(false);
   await page.evaluate((local) => window.Store?.save('aiConfig', local), { ...config, baseUrl: server.url });
@@ -255,7 +255,7 @@ test('nothing that was typed or said gets lost: refused, stopped, interrupted, r
   await send(page, '还有一件事');
   await page.evaluate((gone) => window.Store?.save('aiConfig', gone), { ...config, model: '' });
   goOn();
-  await toast(page, '插话内容已退回输入框');
+  await first.told('插话内容已退回输入框');
   expect(await box.inputValue()).toBe('还有一件事');
   for (const route of ['memo', 'ai'] as const) await page.evaluate((to) => window.Router?.navigateTo(to), route);
   await page.waitForSelector('#ai-empty-state');
@@ -280,7 +280,7 @@ test('nothing that was typed or said gets lost: refused, stopped, interrupted, r
   await send(page, '短一点');
   await box.click();
   await box.press('Enter');
-  await toast(page, '插话内容已退回输入框');
+  await first.told('插话内容已退回输入框');
   expect(await box.inputValue()).toBe('短一点');
   await keeps(first, 'assistant: 说来话长');
 
@@ -511,7 +511,7 @@ test('messages are quoted, remembered as tasks and deleted, by mouse and by keyb
   await page.fill('.ai-dialog [name=date]', '');
   await page.keyboard.press('Enter');
   await page.keyboard.press('Enter');
-  await toast(page, '已添加任务提醒');
+  await app.told('已添加任务提醒');
   await expect.poll(() => app.stored('tasks')).toMatchObject([{ text: '交周报', period: 'daily' }]);
 
   await page.click('[data-id=msg_0] .ai-message-bubble', { button: 'right' });

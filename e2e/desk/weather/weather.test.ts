@@ -116,7 +116,7 @@ test('a refused key is not asked again until it is changed', async () => {
   await start({ data: qweather });
   await shows('weather-desc', '⛅ 多云');
   expect(services.count('qweather')).toBe(3);
-  await page.waitForSelector('.toast:has-text("和风天气不认")');
+  await app.told('和风天气不认');
   await page.evaluate(() => window.updateWelcomeData?.());
   await page.evaluate(() => window.refreshWeather?.());
   expect(services.count('qweather')).toBe(3);

@@ -38,10 +38,10 @@ test('a card of files keeps its name, and says so when it is full', async () => 
   ]);
   const { page } = app;
   await choose(['x.txt', 'y.txt'], () => menuOf('合同资料', '添加文件'));
-  await page.waitForSelector('.toast >> text=还有 1 个没放进去');
+  await app.told('还有 1 个没放进去');
   expect((await nodes(page))[0]).toMatchObject({ title: '合同资料', files: { length: 10 } });
   await menuOf('合同资料', '添加文件');
-  await page.waitForSelector('.toast >> text=这张已经满了');
+  await app.told('这张已经满了');
   await page.keyboard.press('Control+z');
   expect((await nodes(page))[0]?.files).toHaveLength(9);
 
@@ -80,7 +80,7 @@ test('the deletion of a project is the last thing that Ctrl+Z means, and no arch
   await page.click('#wm-project-list >> text=甲', { button: 'right' });
   await page.click('#wm-project-ctx-menu >> text=删除');
   await page.click('#confirm-ok');
-  await page.waitForSelector('.toast >> text=项目已移入回收站');
+  await app.told('项目已移入回收站');
   expect(await page.evaluate(() => window.WM!.getCurrentProjectId())).toBe(null);
   await page.keyboard.press('Control+z');
   await page.waitForSelector(card('a'));
@@ -137,7 +137,7 @@ test('a text that the disk has refused waits for its writer on its card', async 
   await page.locator(`${card('a')} .wm-node-text`).dblclick();
   await page.keyboard.type('想了很久的话');
   await page.click('#wm-project-list >> text=乙');
-  await page.waitForSelector('.toast >> text=数据保存到磁盘失败');
+  await app.told('数据保存到磁盘失败');
   rmdirSync(file);
   renameSync(`${file}.aside`, file);
   await page.click('#wm-project-list >> text=甲');

@@ -45,7 +45,7 @@ test('thoughts are written on an empty canvas, and taken back step by step', asy
 
 test('one Ctrl+Z too many neither restores old records nor takes the steps forward along', async () => {
   const task = { id: 'task_1_1', text: '洗车' };
-  const { page } = await openCanvas([project('甲', []), project('乙', [])], {
+  const { page, told } = await openCanvas([project('甲', []), project('乙', [])], {
     data: { trash: [{ id: 'trash_1', type: 'task', item: task, label: '洗车', deletedAt: Date.now() }] } as never,
   });
   const tasks = () => page.evaluate(() => window.Store!.load('tasks', []).length);
@@ -54,10 +54,10 @@ test('one Ctrl+Z too many neither restores old records nor takes the steps forwa
     for (const title of ['一', '二']) window.WM!.addNode('甲', 'text', title);
   });
   for (const _ of [1, 2, 3]) await page.keyboard.press('Control+z');
-  await page.waitForSelector('.toast >> text=没有可撤销的操作');
+  await told('没有可撤销的操作');
   expect([await tasks(), (await nodes(page)).length]).toEqual([0, 0]);
   for (const _ of [1, 2, 3]) await page.keyboard.press('Control+Shift+z');
-  await page.waitForSelector('.toast >> text=没有可重做的操作');
+  await told('没有可重做的操作');
   expect((await nodes(page)).map(({ title }) => title)).toEqual(['一', '二']);
   expect(await tasks()).toBe(0);
 
@@ -65,7 +65,7 @@ test('one Ctrl+Z too many neither restores old records nor takes the steps forwa
   await page.click('#wm-project-list >> text=乙');
   await page.keyboard.press('Control+z');
   await expect.poll(tasks).toBe(1);
-  await page.waitForSelector('.toast >> text=已恢复');
+  await told('已恢复');
   await page.click('#wm-project-list >> text=甲');
   await page.keyboard.press('Control+z');
   expect((await nodes(page)).map(({ title }) => title)).toEqual(['一']);
@@ -197,7 +197,7 @@ test('the canvas is moved and scaled, and each project keeps its own view', asyn
 test('a card shows a picture from the disk, small and large', async () => {
   const connections = [{ nodeId: 'a', fromPort: 'left', toPort: 'right' } as const];
   const cards = [node('a', 200, 96, { type: 'image' }), node('b', 600, 96, { connections })];
-  const { page, userData } = await openCanvas([project('p', cards)]);
+  const { page, userData, told } = await openCanvas([project('p', cards)]);
   const choose = async (file: Parameters<FileChooser['setFiles']>[0], press: () => Promise<unknown>): Promise<void> => {
     const chosen = page.waitForEvent('filechooser');
     await press();
@@ -205,7 +205,7 @@ test('a card shows a picture from the disk, small and large', async () => {
   };
   const half = readFileSync('assets/icon.png').subarray(0, 20_000);
   await choose({ name: 'half.png', mimeType: 'image/png', buffer: half }, () => page.click('.wm-upload'));
-  await page.waitForSelector('.toast.error >> text=图片打不开');
+  await told('图片打不开');
   expect(existsSync(join(userData, 'workmode-assets'))).toBe(false);
   await choose('assets/icon.png', () => page.click('.wm-upload'));
   const picture = page.locator('.wm-node-image');
@@ -257,7 +257,7 @@ test('a card shows a picture from the disk, small and large', async () => {
 });
 
 test('a double click opens a file once, and says why where it cannot', async () => {
-  const { page, main } = await openCanvas([
+  const { page, main, told } = await openCanvas([
     project('p', [node('a', 200, 96, { type: 'file', content: '/gone/计划.txt' }), node('b', 480, 96)]),
   ]);
   const opened: string[] = [];
@@ -266,7 +266,7 @@ test('a double click opens a file once, and says why where it cannot', async () 
     return '';
   };
   await page.locator(`${card('a')} .wm-node-type`).dblclick();
-  await page.waitForSelector('.toast.error >> text=打开失败');
+  await told('打开失败');
   const file = join(main.userData, 'plan.txt');
   writeFileSync(file, '');
   await page.evaluate((path) => {
@@ -310,12 +310,12 @@ test('hundreds of cards in view can be pressed, dragged and written on like a fe
 test('a picture of the canvas has the whole text of cards that nobody has scrolled to', async () => {
   const many = Array.from({ length: 210 }, (_, index) => node(`n${index}`, 0, index * 20));
   const far = node('far', 0, 5000, { content: '写了很多行\n'.repeat(100) });
-  const { page, main } = await openCanvas([project('p', [...many, far])]);
+  const { page, main, told } = await openCanvas([project('p', [...many, far])]);
   const path = join(main.userData, 'canvas.png');
   main.host.dialog.save = async () => path;
   await page.click('#wm-more');
   await page.click('#wm-tb-menu >> text=导出 PNG 图片');
-  await page.waitForSelector('.toast >> text=已导出');
+  await told('已导出');
   // Its sides stand in the head of a PNG file. A card is 220 wide, with 40 beside it, and 100 lines are 2000 high.
   const head = readFileSync(path);
   const scale = head.readUInt32BE(16) / 300;
@@ -374,14 +374,14 @@ test('of a text that is being typed, all but the last second is on the disk', as
 });
 
 test('a text that the disk refused is there again, and takes no key from the dialog that opened meanwhile', async () => {
-  const { page, userData } = await openCanvas([project('p', [node('a', 200, 96)])]);
+  const { page, userData, told } = await openCanvas([project('p', [node('a', 200, 96)])]);
   const file = join(userData, 'data/workModeProjects.json');
   rmSync(file);
   mkdirSync(file);
   await page.locator(`${card('a')} .wm-node-title`).dblclick();
   await page.keyboard.type('计划');
   await page.click('#wm-new-project');
-  await page.waitForSelector('.toast >> text=数据保存到磁盘失败');
+  await told('数据保存到磁盘失败');
   await page.waitForSelector('input.wm-editing');
   await page.keyboard.type('读书');
   expect(await page.inputValue('input.wm-editing')).toBe('a计划');

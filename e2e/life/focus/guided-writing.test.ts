@@ -78,7 +78,7 @@ test('without a model the questions can be seen and answered, and only what the 
   await page.waitForSelector('#ai-empty-state');
 
   await page.click('#ai-life-design-btn');
-  await page.waitForSelector('.toast:has-text("才能开始人生设计")');
+  await app.told('才能开始人生设计');
   expect(await page.evaluate(() => location.hash)).toBe('#settings/models');
   await app.remove();
 });
@@ -165,7 +165,7 @@ test('whoever speaks of something else has left the questions, which go on where
   await expect.poll(() => page.locator('#ai-messages >> text=好，那先这样。').count()).toBe(2);
   await page.click('#ai-daily-reflection-btn');
   await page.click('#reflection-exit');
-  await page.waitForSelector('.toast:has-text("先放在这儿")');
+  await app.told('先放在这儿');
 
   // Words of despair get no further question, also where the service won't hear of them.
   await page.click('#ai-daily-reflection-btn');

@@ -3,7 +3,7 @@ import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import type { ChatMessage, KnowledgeCard } from '../../../src/shell/store/shared/records';
 import { type Answer, type ModelRequest, startModelServer } from '../../../testing/servers/chat-model';
 import { type App, type AppOptions, startApp } from '../../harness/app';
-import { idle, sees, send, toast } from '../../harness/chat-page';
+import { idle, sees, send } from '../../harness/chat-page';
 import { isReady } from '../../harness/driver';
 
 const ARTICLE = '帮你把知识记住的，不是反复看，而是讲给别人听。今天买了咖啡花了 20 元。'.repeat(40);
@@ -113,17 +113,17 @@ test('a link, a text and a picture become cards; one is explained, then asked ab
 
   fetched.length = 0;
   await addLink(page, 'https://mp.weixin.qq.com/s/feynman');
-  await toast(page, '已蒸馏成卡：讲给别人听');
+  await app.told('已蒸馏成卡：讲给别人听');
   expect(fetched).toHaveLength(7);
   await page.waitForSelector('#mylink-input:focus');
   await page.keyboard.type('带新人');
   // A later card leaves the question that is being answered.
   await addText(page, '复利：时间的朋友');
-  await toast(page, '已蒸馏成卡：复利');
+  await app.told('已蒸馏成卡：复利');
   expect(await page.innerText('#mylink-title')).toBe('《讲给别人听》');
   await page.press('#mylink-input', 'Enter');
   await page.setInputFiles('#knowledge-files', { name: 'a.png', mimeType: 'image/png', buffer: PICTURE });
-  await toast(page, '已蒸馏成卡：看图学流程');
+  await app.told('已蒸馏成卡：看图学流程');
   await expect
     .poll(() =>
       cardsOf(app).map(({ title, sourceType, contentState, myLink }) => [title, sourceType, contentState, myLink]),
@@ -197,7 +197,7 @@ test('without a model, and with one that fails, nothing that was given is lost',
   for (const [round, prepare] of rounds.entries()) {
     prepare();
     await addText(page, `第 ${round} 段文字`);
-    await toast(page, `没蒸馏成功：${round === 0 ? '请先在设置页配置 AI 模型' : '额度用完了'}`);
+    await app.told(`没蒸馏成功：${round === 0 ? '请先在设置页配置 AI 模型' : '额度用完了'}`);
     await expect.poll(() => cardsOf(app)[0]).toMatchObject({ rawText: `第 ${round} 段文字`, contentState: 'pending' });
     await addLink(page, `https://e.com/${round}`);
     await expect
@@ -209,16 +209,16 @@ test('without a model, and with one that fails, nothing that was given is lost',
       .toMatchObject({ title: '待补：gone.com', sourceUrl: `https://gone.com/${round}` });
     await openCard(page, '待补：文字笔记');
     await press(page, '重新蒸馏');
-    await toast(page, round === 0 ? '请先在设置页配置 AI 模型' : '额度用完了');
+    await app.told(round === 0 ? '请先在设置页配置 AI 模型' : '额度用完了');
     await page.keyboard.press('Escape');
     const before = cardsOf(app).length;
     await page.setInputFiles('#knowledge-files', { name: 'a.png', mimeType: 'image/png', buffer: PICTURE });
-    await toast(page, round === 0 ? '贴图蒸馏需要先配置 Vision 识图模型' : '额度用完了');
+    await app.told(round === 0 ? '贴图蒸馏需要先配置 Vision 识图模型' : '额度用完了');
     expect(cardsOf(app)).toHaveLength(before);
     await openCard(page, '番茄');
     await press(page, '考考这张卡');
     await page.click('text=开考（1 题）');
-    await toast(page, round === 0 ? '请先在设置页配置 AI 模型' : '出题失败：额度用完了');
+    await app.told(round === 0 ? '请先在设置页配置 AI 模型' : '出题失败：额度用完了');
     await page.evaluate((config) => window.Store?.save('aiConfig', config), {
       baseUrl: server.url,
       apiKey: 'k',
@@ -250,7 +250,7 @@ test('without a model, and with one that fails, nothing that was given is lost',
   await page.keyboard.press('Escape');
   await page.locator('.knowledge-card').nth(1).click();
   letGo();
-  await toast(page, '已蒸馏成卡：看图学流程');
+  await app.told('已蒸馏成卡：看图学流程');
   expect(await page.innerText('#knowledge-view-title')).toContain('待补');
   await page.keyboard.press('Escape');
 
@@ -264,7 +264,7 @@ test('without a model, and with one that fails, nothing that was given is lost',
   await page.click('#knowledge-save');
   await expect.poll(() => cardsOf(app).some(({ points }) => points.includes('我自己的话'))).toBe(true);
   letGo();
-  await toast(page, '原来的内容放进了回收站');
+  await app.told('原来的内容放进了回收站');
   expect(app.stored('trash')).toMatchObject([{ type: 'knowledgeCard', item: { points: ['我自己的话'] } }]);
   await app.remove();
 });
@@ -323,7 +323,7 @@ test('nothing is made of a page that shows no article; it is read again from its
   for (const text of ['', '请先完成验证']) {
     wall = text;
     await addLink(page, 'https://wall.example/note');
-    await toast(page, '没取到正文');
+    await app.told('没取到正文');
     await expect
       .poll(() => cardsOf(app)[0])
       .toMatchObject({ title: '待补：小红书', rawText: '', contentState: 'pending' });
@@ -332,7 +332,7 @@ test('nothing is made of a page that shows no article; it is read again from its
   wall = ARTICLE;
   await page.click('.knowledge-card >> nth=0');
   await press(page, '重新蒸馏');
-  await toast(page, '已蒸馏成卡：讲给别人听');
+  await app.told('已蒸馏成卡：讲给别人听');
   await expect
     .poll(() => cardsOf(app)[0])
     .toMatchObject({ title: '讲给别人听', rawText: ARTICLE, contentState: 'full' });
@@ -365,10 +365,10 @@ test('nothing is made of a page that shows no article; it is read again from its
   await expect.poll(() => cardsOf(app)[0]?.sourceUrl).toBe('https://e.com/shared/');
 
   await addText(page, '反复看'.repeat(5000));
-  await toast(page, '原文太长，只读了前 12000 字');
+  await app.told('原文太长，只读了前 12000 字');
   const files = Array.from({ length: 6 }, () => ({ name: 'a.png', mimeType: 'image/png', buffer: PICTURE }));
   await page.setInputFiles('#knowledge-files', files);
-  await toast(page, '最多 4 张图片，超出部分已忽略');
+  await app.told('最多 4 张图片，超出部分已忽略');
 
   // A screenshot of a post is read whole.
   server.answer((request) =>
@@ -421,7 +421,7 @@ test('answers that could not be graded stay, and are handed in again', async () 
   await page.waitForSelector('#kq-answer:focus');
   await page.keyboard.type('想了很久的答案');
   await page.keyboard.press('Control+Enter');
-  await toast(page, '判卷失败：额度用完了');
+  await app.told('判卷失败：额度用完了');
   expect(await page.inputValue('#kq-answer')).toBe('想了很久的答案');
   await page.keyboard.press('Control+Enter');
   await page.waitForSelector('#kq-rows >> text=说到点子上了');
@@ -485,7 +485,7 @@ test('what a new card has to do with the user is there again after a reload, unt
   await page.waitForSelector('#mylink-title:text-is("《复利》")');
   expect(await page.inputValue('#mylink-input')).toBe('存钱');
   await page.press('#mylink-input', 'Enter');
-  await toast(page, '已记下这条知识与你的关联');
+  await app.told('已记下这条知识与你的关联');
   expect(cardsOf(app)[0]!.myLink).toBe('存钱');
   await reload(page);
   await addText(page, '反复看');
@@ -553,7 +553,7 @@ test('an edit changes what the user has changed, and never goes under', async ()
     ),
   );
   await page.press('#knowledge-mylink', 'Enter');
-  await toast(page, '已保存');
+  await app.told('已保存');
   await expect
     .poll(() => cardsOf(app)[0])
     .toMatchObject({
@@ -567,7 +567,7 @@ test('an edit changes what the user has changed, and never goes under', async ()
   await page.fill('#knowledge-raw-text', '写了很久的笔记');
   await page.evaluate(() => window.Store?.save('knowledgeCards', window.Store.load('knowledgeCards', []).slice(1)));
   await page.click('#knowledge-save');
-  await toast(page, '已经被删掉了');
+  await app.told('已经被删掉了');
   await expect
     .poll(() => cardsOf(app))
     .toContainEqual(expect.objectContaining({ title: 'AI 卡', rawText: '写了很久的笔记' }));
@@ -596,14 +596,14 @@ test('a tag too many is told before the card is saved, and two quick presses of 
   await page.fill('#knowledge-title', '复利');
   await page.fill('#knowledge-tags', '理财、时间、耐心、数学');
   await page.click('#knowledge-save');
-  await toast(page, '标签最多 3 个');
+  await app.told('标签最多 3 个');
   await page.fill('#knowledge-tags', '理财、时间、耐心');
   await page.evaluate(() => {
     const title = document.getElementById('knowledge-title')!;
     for (let i = 0; i < 2; i++)
       title.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }));
   });
-  await toast(page, '已加入知识库');
+  await app.told('已加入知识库');
   await expect.poll(() => cardsOf(app)).toMatchObject([{ title: '复利', tags: ['理财', '时间', '耐心'] }]);
   await app.remove();
 });
@@ -640,7 +640,7 @@ test('the chat makes cards of what is typed, and takes them along', async () => 
   await page.click('#ai-knowledge-btn');
   await page.check('.knowledge-pick:has-text("番茄") input');
   await page.click('text=挂上 1 张');
-  await toast(page, '已挂上 1 张，随下条消息发出');
+  await app.told('已挂上 1 张，随下条消息发出');
   await page.waitForSelector('#ai-input:focus');
   server.answer({ text: ['好'] });
   await send(page, '怎么用？');
@@ -651,7 +651,7 @@ test('the chat makes cards of what is typed, and takes them along', async () => 
   await go(page, 'knowledge');
   await openCard(page, '番茄');
   await press(page, '贴入 Agent');
-  await toast(page, '已挂上《番茄》，随下条任务发出');
+  await app.told('已挂上《番茄》，随下条任务发出');
   expect(await page.innerText('#agent-quote-queue')).toContain('知识卡《番茄》');
   expect(app.errors).toEqual([]);
   await app.remove();

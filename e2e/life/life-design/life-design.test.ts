@@ -296,7 +296,7 @@ test('a blueprint waits for the reply that is coming, and then begins by itself'
   first.give();
   await expect.poll(() => server.requests.length).toBe(3);
   await page.clock.runFor(31_000);
-  await page.waitForSelector('.toast:has-text("蓝图稍后自动开始")');
+  await app.told('蓝图稍后自动开始');
   second.give();
   await sees(page, '七章全部写完');
   await app.remove();

@@ -57,7 +57,7 @@ test('a diary outlives a crash, a change of date and a failed write, and is expo
   const file = join(app.userData, 'data/diaries.json');
   mkdirSync(join(file, 'in the way'), { recursive: true });
   await page.click('#diary-save-btn');
-  await page.waitForSelector('.toast:has-text("数据保存到磁盘失败")');
+  await app.told('数据保存到磁盘失败');
   expect(await editorText(page)).toContain('彩虹！');
   rmSync(file, { recursive: true });
 
@@ -69,7 +69,7 @@ test('a diary outlives a crash, a change of date and a failed write, and is expo
   expect(savedWhileComposing).toEqual([]);
   await page.focus('#diary-text');
   for (const _ of ['pressed', 'twice']) await page.keyboard.press('Control+Enter');
-  await page.waitForSelector('.toast:has-text("日记保存成功")');
+  await app.told('日记保存成功');
   expect(app.stored('diaries')).toMatchObject([{ date: '2025-06-03', content: '今天下了一整天的雨。\n看到了彩虹！' }]);
   await expect.poll(() => app.stored('diaryDrafts')).toEqual([]);
 
@@ -115,7 +115,7 @@ test('an edited diary keeps its unsaved text apart from a new one of the same da
   await page.selectOption('#diary-template', 'tomorrow-plan');
   await page.keyboard.type('早睡');
   await page.click('#diary-save-btn');
-  await page.waitForSelector('.toast:has-text("日记已更新")');
+  await app.told('日记已更新');
   expect(app.stored('diaries')).toMatchObject([
     { id: diary.id, timestamp: diary.timestamp, content: '原文\n明日计划：\n\n1. \n2. \n3. \n早睡' },
   ]);
@@ -154,7 +154,7 @@ test('an edited diary takes its text along to another day, whatever is written t
   await page.fill('#diary-date', '2025-06-03');
   await page.click('#diary-day-before');
   await page.click('#diary-save-btn');
-  await page.waitForSelector('.toast:has-text("日记已更新")');
+  await app.told('日记已更新');
   expect(app.stored('diaries')).toMatchObject([
     { id: diaries[0]!.id, date: '2025-06-02', content: '晚上的雨' },
     { id: diaries[1]!.id, date: '2025-06-02', content: '白天的' },
@@ -202,7 +202,7 @@ test('diaries and tasks are read, changed and deleted with the keyboard, which g
   await page.keyboard.press('Control+d');
   await page.waitForSelector('#confirm-modal.show .modal-content:not([inert])');
   await page.keyboard.press('Enter');
-  await page.waitForSelector('.toast:has-text("任务已移入回收站")');
+  await app.told('任务已移入回收站');
   await expect.poll(() => focused()).toBe('体检');
   expect(app.errors).toEqual([]);
   await app.remove();
@@ -251,7 +251,7 @@ test('a repeating task is added, ticked off, and the next one appears', async ()
   await page.click('.task-item-text');
   await page.fill('#task-text', '背五十个单词');
   await page.dblclick('#task-add-btn');
-  await page.waitForSelector('.toast:has-text("任务已更新")');
+  await app.told('任务已更新');
   expect(await page.locator('.toast:has-text("请输入任务内容")').count()).toBe(0);
   expect(await page.innerText('.task-item')).toMatch(/背五十个单词[\s\S]*每2天[\s\S]*今日截止/);
 
@@ -272,7 +272,7 @@ test('a repeating task is added, ticked off, and the next one appears', async ()
   await page.hover('.task-item');
   await page.dblclick('.task-delete');
   await page.click('#confirm-ok');
-  await page.waitForSelector('.toast:has-text("任务已移入回收站")');
+  await app.told('任务已移入回收站');
   expect(await page.innerText('#task-list')).toContain('没有匹配的任务');
 
   // Deleted while it is being changed, a task can be added again.
@@ -363,7 +363,7 @@ test('a film is collected, rated, found by its state and deleted into the recycl
   await page.click('#media-save-btn');
   await page.click('.media-action-btn');
   await page.click('#confirm-ok');
-  await page.waitForSelector('.toast:has-text("已删除")');
+  await app.told('已删除');
   const discarded = { type: 'mediaItem', label: '没有编号', item: stored };
   await expect.poll(() => app.stored('trash')).toMatchObject([discarded]);
   expect(app.errors).toEqual([]);
@@ -402,7 +402,7 @@ test('a picture at the end of a PDF page moves to the next one whole', async () 
     window.showDiaryPreview?.({ id: 'diary_1_1', date: '2025-06-03', timestamp: 1, content });
   });
   await page.click('#diary-preview-pdf');
-  await page.waitForSelector('.toast:has-text("PDF 导出成功")');
+  await app.told('PDF 导出成功');
   const pdf = join(app.userData, 'downloads/Lorwen日记-2025-06-03.pdf');
   await expect.poll(() => redRows(page, pdf)).toEqual([0, 600]);
   expect(app.errors).toEqual([]);

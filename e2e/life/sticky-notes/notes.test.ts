@@ -109,7 +109,7 @@ test('what is typed stays in its own note, however that is closed, and so does w
   rmSync(file);
   mkdirSync(join(file, 'in the way'), { recursive: true });
   await page.fill('#sticky-detail-content', '磁盘满了');
-  await page.waitForSelector('.toast:has-text("保存到磁盘失败")');
+  await app.told('保存到磁盘失败');
   rmSync(file, { recursive: true });
   await page.click('#sticky-save-btn');
   await expect.poll(() => app.stored('stickynotes')).toMatchObject([{}, { id: '乙', content: '磁盘满了' }, {}]);
@@ -131,14 +131,14 @@ test('what is typed stays in its own note, however that is closed, and so does w
   await page.keyboard.press('Escape');
   await isClosed();
   await edit('甲');
-  await page.waitForSelector('.toast:has-text("没有写入")');
+  await app.told('没有写入');
   expect(await page.inputValue('#sticky-detail-content')).toBe('滚轮关掉');
   await page.press('#sticky-detail-title', 'Enter');
   await page.click('#sticky-edit-btn');
 
   server.answer({ text: ['【内容】', '写得更长'] });
   await page.click('#sticky-expand-btn');
-  await page.waitForSelector('.toast:has-text("AI 已扩展")');
+  await app.told('AI 已扩展');
   expect(await page.inputValue('#sticky-detail-content')).toBe('写得更长');
   await page.focus('#sticky-detail-content');
   await page.keyboard.press('ControlOrMeta+z');
@@ -243,7 +243,7 @@ test('the model drafts a note; an idea is caught over any dialog, gets its title
   await page.fill('#sticky-quick-title', '早饭');
   await page.click('#sticky-ai-btn');
   await page.click('#confirm-ok');
-  await page.waitForSelector('.toast:has-text("AI 已生成")');
+  await app.told('AI 已生成');
   expect(await page.inputValue('#sticky-quick-title')).toBe('早餐计划');
   expect(await page.inputValue('#sticky-quick-content')).toBe('燕麦\n鸡蛋');
 
@@ -262,7 +262,7 @@ test('the model drafts a note; an idea is caught over any dialog, gets its title
   expect(await page.inputValue('#sticky-quick-input')).toBe('随手关掉\n又关掉了');
   await page.fill('#sticky-quick-input', '阳台装灯');
   await page.keyboard.press('Enter');
-  await page.waitForSelector('.toast:has-text("已保存到便利贴")');
+  await app.told('已保存到便利贴');
   expect(await ideas()).toEqual([['暖光', '阳台装灯']]);
 
   server.answer({ silent: true });
@@ -283,7 +283,7 @@ test('Ctrl+Z finds a note whose card still flies off, and what a model brings la
   await page.focus(card('车票'));
   await page.keyboard.press('Control+d');
   await page.keyboard.press('Control+z');
-  await page.waitForSelector('.toast:has-text("已恢复便利贴")');
+  await app.told('已恢复便利贴');
   await expect.poll(() => page.locator('.deleting').count()).toBe(0);
   expect((await titles(page)).sort()).toEqual(['周报', '菜谱', '车票'].sort());
 
@@ -305,7 +305,7 @@ test('Ctrl+Z finds a note whose card still flies off, and what a model brings la
   await page.keyboard.press('Escape');
   await page.waitForSelector('#sticky-quick-modal', { state: 'hidden' });
   title.give();
-  await page.waitForSelector('.toast:has-text("已保存到便利贴")');
+  await app.told('已保存到便利贴');
   expect(await page.innerText('#sticky-folder-list .active')).toContain('工作');
 
   const draft = held({ text: ['【标题】露营\n【内容】帐篷'] });
@@ -319,7 +319,7 @@ test('Ctrl+Z finds a note whose card still flies off, and what a model brings la
   expect(await page.locator('#confirm-modal:focus-within').count()).toBe(0);
   await page.evaluate(() => window.Router?.navigateTo('stickynotes'));
   await page.click('#confirm-ok');
-  await page.waitForSelector('.toast:has-text("AI 已生成")');
+  await app.told('AI 已生成');
   expect(await page.inputValue('#sticky-quick-content')).toBe('帐篷');
   expect(app.errors).toEqual([]);
   await app.remove();

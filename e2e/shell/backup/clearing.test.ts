@@ -164,7 +164,7 @@ test('who clears all data with the backups leaves no word of theirs, whatever wa
   await page.check('#confirm-option-box');
   const reloaded = page.waitForEvent('load');
   await page.click('#confirm-ok');
-  await page.waitForSelector('.toast:has-text("所有数据已清空")');
+  await app.told('所有数据已清空');
   const sizes = () => ['terminal.txt', 'command.txt'].map((name) => statSync(join(workDir, name)).size);
   const ended = sizes();
   late.give();

@@ -51,7 +51,7 @@ test('deleted records come back from the dialog and by Ctrl+Z, or go for good', 
   await page.fill('#task-text', '写到一半');
   await page.locator('#task-text').blur();
   await page.keyboard.press('Control+z');
-  await page.waitForSelector('.toast >> text=已恢复日记');
+  await app.told('已恢复日记');
   await page.evaluate(() => window.deleteTask?.('task_1'));
   await page.waitForSelector('#task-list >> text=浇花', { state: 'detached' });
   await page.keyboard.press('Control+z');

@@ -671,12 +671,13 @@ test('a celebration that cuts off another leaves nothing of it behind', async ()
 });
 
 test('what comes after the start waits for no click, and shares what the start holds', async () => {
+  await page.addInitScript(() => {
+    const note = () => Object.assign(window, { atStart: [...document.scripts].map(({ src }) => src.split('/').pop()) });
+    document.addEventListener('store-ready', note, { once: true });
+  });
   await page.reload();
-  const files = await page.waitForFunction(
-    () => window.openQuickCapture && [...document.scripts].map(({ src }) => src.split('/').pop()),
-  );
-  // On a busy machine the next ones are there as well by now.
-  expect((await files.jsonValue())?.slice(0, 3)).toEqual(['main-window-shared.js', 'main-window.js', 'early.js']);
+  const files = await page.waitForFunction(() => (window as { atStart?: string[] }).atStart);
+  expect(await files.jsonValue()).toEqual(['main-window-shared.js', 'main-window.js', 'early.js']);
   await page.evaluate(() => window.openQuickCapture?.());
   await page.waitForFunction(() => document.activeElement?.id === 'sticky-quick-input');
   await page.keyboard.type('浇花');

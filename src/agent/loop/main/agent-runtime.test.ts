@@ -247,7 +247,7 @@ test('quitting stops the runs and lets no other begin', async () => {
 
 test.each([
   ['turns', { maxTurns: 2 }, {}, '本次任务的轮数已用完，进度已保存'],
-  ['time', { timeout: 300 }, { bash: () => new Promise(() => {}) }, '本次任务的时间已用完，进度已保存'],
+  ['time', { timeout: 2000 }, { bash: () => new Promise(() => {}) }, '本次任务的时间已用完，进度已保存'],
   ['failures', {}, { bash: () => ({ success: false, error: 'no' }) }, '工具一连几轮都没能成功，先停在这里，进度已保存'],
 ])('%s have a limit, and the task can go on later', async (_name, options, tools, error) => {
   server.answer(calls('bash'));

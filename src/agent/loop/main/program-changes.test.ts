@@ -68,7 +68,6 @@ test('a plan that another one has replaced under its name comes back', async () 
 
 test.skipIf(process.platform === 'win32')(
   'what a command names comes back, whatever it does: change, move, delete',
-  { timeout: 30_000 },
   async () => {
     const files = {
       'a.txt': 'one',

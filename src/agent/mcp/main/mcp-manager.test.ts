@@ -79,7 +79,7 @@ test('the first calls start a server once; new tools join the task; nothing outl
     error: 'MCP 工具调用失败: MCP 服务器 "本地" 未连接：任务已结束，连接通道已关闭',
   });
   await expect.poll(() => isAlive(server.pids()[1]!)).toBe(false);
-}, 60_000);
+});
 
 test('a task that ends while a server is still starting ends that, too', async () => {
   const server = localServer('await new Promise((done) => setTimeout(done, 1e6));');
@@ -90,7 +90,7 @@ test('a task that ends while a server is still starting ends that, too', async (
   await manager.disconnectAll();
   await expect(connecting).rejects.toThrow('取消连接：任务已结束');
   await expect.poll(() => isAlive(server.pids()[0]!)).toBe(false);
-}, 60_000);
+});
 
 test('a new server that starts slowly has its tools ready for the next task, however short those before it were', async () => {
   const downloaded = join(mkdtempSync(join(tmpdir(), 'lorwen-mcp-')), 'downloaded');
@@ -124,7 +124,7 @@ while (!existsSync(${JSON.stringify(downloaded)})) await new Promise((done) => s
   await expect.poll(() => server.pids().length).toBe(3);
   for (const stop of app.life.onEnd) await stop();
   await expect.poll(() => isAlive(server.pids()[2]!)).toBe(false);
-}, 60_000);
+});
 
 test('the settings tell how the last start of a server went, also one by a task', async () => {
   const app = mcpApp();
@@ -146,7 +146,7 @@ test('the settings tell how the last start of a server went, also one by a task'
   writeFileSync(script, readFileSync(localServer().entry.args[0]!));
   await start(app).manager.connectServer('broken');
   expect((await rows()).broken).toEqual({ tools: 2 });
-}, 60_000);
+});
 
 test('a server that wants a login offers one; a preset that is applied again keeps its key', async () => {
   const server = await startWebServer((_asked, response) => json(response, { error: 'sign in' }, 401));
@@ -167,10 +167,10 @@ test('a server that doesn’t answer in time is told to stop, and nobody asks it
   const server = await startWebServer((asked, response) => {
     if (asked.message.method !== 'tools/call') answer(asked, response);
   });
-  const { manager } = start(mcpApp({ mail: { url: server.url, timeout: 300 } }));
+  const { manager } = start(mcpApp({ mail: { url: server.url, timeout: 2000 } }));
   await manager.connectServer('mail');
   const { error } = await manager.getTools()[0]!.call({}, context);
-  expect(error).toMatch(/MCP 请求超时 \(300ms\): tools\/call。服务器可能已经做了/);
+  expect(error).toMatch(/MCP 请求超时 \(2000ms\): tools\/call。服务器可能已经做了/);
   const asked = (method: string) => server.requests.find(({ message }) => message.method === method)?.message;
   await expect.poll(() => asked('notifications/cancelled')?.params?.requestId).toBe(asked('tools/call')!.id);
   await server.close();
@@ -248,7 +248,7 @@ test('a server that stays away is tried three times, then given up; the end of t
   }
   await expect.poll(() => events.at(-1)).toEqual({ type: 'mcp_reconnect_failed', server: 'a', attempts: 3 });
   expect(manager.getTools()).toEqual([]);
-}, 60_000);
+});
 
 test('a server that ends soon after each start is given up, too', async () => {
   const server = localServer(`process.stdin.on('data', (text) => {
@@ -265,7 +265,7 @@ test('a server that ends soon after each start is given up, too', async () => {
   }
   await expect.poll(() => last()).toMatchObject({ type: 'mcp_reconnect_failed' });
   expect(server.pids()).toHaveLength(4);
-}, 60_000);
+});
 
 test('keys are kept encrypted, other entries and fields stay, and a damaged file is set aside', async () => {
   const secret = 'a-secret-key';

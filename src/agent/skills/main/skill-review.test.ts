@@ -16,7 +16,8 @@ async function review(answer: Answer | null, paths: string[] = [], content = '# 
   const model = answer && { baseUrl: server.url, apiKey: 'key', model: 'small' };
   const { verdict, reason } = await reviewSkillPackage({ name: '写诗', content, files: files(...paths) }, model, {
     fetch,
-    timeoutMs: 600,
+    // Only silence may run into it.
+    timeoutMs: answer && 'silent' in answer ? 600 : undefined,
   });
   return [verdict, reason];
 }

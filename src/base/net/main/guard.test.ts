@@ -179,8 +179,10 @@ test('cookies come along within one chain of redirects, each to where it belongs
 
 test('one limit counts for all, also for a body that never ends; a dead server is an ordinary failure', async () => {
   answer.mockImplementationOnce((_request, response) => response.write('x'));
-  const response = await safeFetch('http://news.test', { network: network(), timeoutMs: 200 });
-  await expect(response.text()).rejects.toMatchObject({ name: 'TimeoutError' });
+  const text = safeFetch('http://news.test', { network: network(), timeoutMs: 200 }).then((response) =>
+    response.text(),
+  );
+  await expect(text).rejects.toMatchObject({ name: 'TimeoutError' });
   for (const scheme of ['http', 'https'])
     await expect(safeFetch(`${scheme}://news.test:9`, { network: network() })).rejects.toThrow('ECONNREFUSED');
 });

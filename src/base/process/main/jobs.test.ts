@@ -34,9 +34,8 @@ test('jobs answer from warm threads and from a process of their own; errors arri
   await expect(jobs.run('match', { pattern: '(' })).rejects.toThrow('Invalid regular expression');
   await expect(jobs.run('constructor', null)).rejects.toThrow('No job named constructor');
   await expect(jobs.run('size', { text: () => {} })).rejects.toThrow('could not be cloned');
-  const limits = { timeoutMs: 5000 };
-  await expect(jobs.run('nest', null, limits)).rejects.toThrow('太深');
-  await expect(jobs.run('nest', null, { ...limits, maxMemoryMb: 500 })).rejects.toThrow('太深');
+  await expect(jobs.run('nest', null)).rejects.toThrow('太深');
+  await expect(jobs.run('nest', null, { maxMemoryMb: 500 })).rejects.toThrow('太深');
 });
 
 test('what never ends, takes too much or dies costs only itself', async () => {
@@ -45,7 +44,7 @@ test('what never ends, takes too much or dies costs only itself', async () => {
   const limits = { timeoutMs: 200 };
   // More than there are threads: those that wait have their whole time before them.
   const stuck = Array.from({ length: 12 }, () => jobs.run('match', endless, limits));
-  const answers = Promise.all(Array.from({ length: 12 }, () => jobs.run('size', { text: 'a' }, { timeoutMs: 20_000 })));
+  const answers = Promise.all(Array.from({ length: 12 }, () => jobs.run('size', { text: 'a' })));
   cancel.abort(new Error('stopped'));
   await expect(cancelled).rejects.toThrow('stopped');
   for (const job of await Promise.allSettled(stuck)) expect(job).toMatchObject({ reason: { reason: 'timeout' } });

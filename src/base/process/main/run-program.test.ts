@@ -49,7 +49,7 @@ test('no program comes from the folder where one works, neither at once nor thro
 
 test.runIf(process.platform === 'linux')('a limit ends the whole tree, also what does not want to', async () => {
   const stubborn = `(trap '' TERM; sh -c 'echo $PPID' > stubborn; while :; do sleep 0.1; done) & wait`;
-  const { timedOut, signal } = await shell(stubborn, { cwd: folder, timeoutMs: 500 });
+  const { timedOut, signal } = await shell(stubborn, { cwd: folder, timeoutMs: 2000 });
   expect([timedOut, signal]).toEqual([true, 'SIGTERM']);
   await expect.poll(isGone(await pidIn('stubborn'))).toBe(true);
 

@@ -33,7 +33,8 @@ beforeEach(() => server.answers.clear());
 afterAll(() => server.close());
 
 /** An updater of version 0.2.10 on a machine of its own, and what it tells the page. */
-function installed(machine: Machine = { isMac: false, arch: 'x64' }, line: Partial<UpdateLine> = {}) {
+function installed(machine: Machine = { isMac: false, arch: 'x64' }, more: Partial<UpdateLine> = {}) {
+  const line: UpdateLine = { ...server.settings, ...more };
   const temp = mkdtempSync(join(tmpdir(), 'lorwen-updater-'));
   const events: unknown[][] = [];
   const opened: string[] = [];
@@ -54,7 +55,8 @@ function installed(machine: Machine = { isMac: false, arch: 'x64' }, line: Parti
   } as unknown as MainContext;
   const { life } = context;
   return {
-    updater: new Updater(context, { ...server.settings, ...line }, machine),
+    updater: new Updater(context, line, machine),
+    line,
     events,
     opened,
     temp,
@@ -140,13 +142,15 @@ test('an installer is taken only as it was signed, and a refused one leaves noth
 });
 
 test('a download that is gone is fetched again, and one that stalls says so', async () => {
-  const { updater, events, temp } = installed({ isMac: false, arch: 'x64' }, { idleMs: 100 });
+  const { updater, line, events, temp } = installed();
   server.publish('0.3.0', 'installer');
   await updater.check();
   await updater.download();
   rmSync(join(temp, readdirSync(temp)[0]!), { recursive: true });
   server.answers.set('/files/setup.exe', { body: 'inst', stalls: true });
+  line.idleMs = 100;
   await expect(updater.download()).rejects.toThrow('更新下载超时（60 秒无数据）');
+  delete line.idleMs;
   server.answers.set('/files/setup.exe', { body: 'installer' });
   await updater.download();
   expect(events.at(-1)).toEqual(['update-downloaded', { version: '0.3.0' }]);

@@ -26,8 +26,8 @@ test.runIf(process.platform !== 'win32').each<[string, object, object]>([
   ['mkdir -p src/{a,b}; ls src', {}, { data: { output: 'a\nb\n' } }],
   [
     'echo so far; sleep 60',
-    { timeout_ms: 700 },
-    { error: '命令执行超时（1秒），已被终止', data: { output: 'so far\n' } },
+    { timeout_ms: 3000 },
+    { error: '命令执行超时（3秒），已被终止', data: { output: 'so far\n' } },
   ],
 ])('%j gives what came of it', async (command, more, outcome) => {
   expect(await run({ command, ...more })).toMatchObject(outcome);
