@@ -11,6 +11,7 @@ import { conversationIdOf, runOfHistory } from '../shared/run-conversation';
 import { type Files, Heartbeat } from './heartbeat/heartbeat';
 import { NoteConsent } from './heartbeat/note-consent';
 import { MainPage } from './main-page';
+import { reminders } from './reminders';
 import { type Outcome, Scheduler } from './scheduler';
 import type { Notify } from './unwatched-run';
 
@@ -23,6 +24,7 @@ type Notice = Extract<AgentProgressEvent, { type: 'notify' }>;
 export function registerSchedule(context: MainContext): void {
   const { host, log, store, now, life } = context;
   const page = new MainPage(context);
+  const remind = reminders(page);
   const notices = new Map<string, Notice[]>();
   const scheduler = new Scheduler({
     files: store,
@@ -31,13 +33,14 @@ export function registerSchedule(context: MainContext): void {
     execute(job) {
       const own: Notice[] = [];
       notices.set(job.id, own);
-      return execute(context, page, job, (title, body = '') => own.push({ type: 'notify', title, body }));
+      const later: Notify = (title, body = '') => own.push({ type: 'notify', title, body });
+      return execute(context, page, job, { remind, later });
     },
     isQuitting: () => life.quitting,
     onRun(job, run) {
       tellOfRun(page, job, run, notices.get(job.id));
       const wasBroken = scheduler.listRuns(job.id)[1]?.status === 'failed';
-      if (!wasBroken) tellOfFailure(page, run);
+      if (!wasBroken) tellOfFailure(page, remind, job, run);
     },
   });
   answerPages(context, scheduler);
@@ -89,15 +92,19 @@ const notifier =
     page.send('agent-progress', { type: 'notify', title, body });
 
 /** `later`: for what an agent says while it works. */
-async function execute(context: MainContext, page: MainPage, job: CronJob, later: Notify): Promise<Outcome> {
-  const notify = notifier(page);
+async function execute(
+  context: MainContext,
+  page: MainPage,
+  job: CronJob,
+  { remind, later }: { remind: Notify; later: Notify },
+): Promise<Outcome> {
   if (job.executor === 'agent_run') return (await import('./agent-job')).runAgentJob(context, job, later);
   if (job.executor !== 'notify') throw new Error(`未知执行器：${(job as CronJob).executor}`);
   if (!page.isOpen) throw new Error('无可用窗口，无法发送通知');
   const shown = job.payload.title || 'Lorwen定时提醒';
   // The agent may have given a number.
   const body = String(job.payload.body ?? '');
-  notify(shown, body);
+  remind(shown, body);
   return {
     status: 'success',
     result: body ? `${shown}：${body.slice(0, MAX_SHOWN)}` : shown,
@@ -120,12 +127,11 @@ function tellOfRun(page: MainPage, job: CronJob, run: CronRun, notices: readonly
 }
 
 /** Whoever relies on a job hears that it didn't come; of one that goes on failing, once. */
-function tellOfFailure(page: MainPage, { id, jobName, executor, status, startedAt, result }: CronRun): void {
+function tellOfFailure(page: MainPage, remind: Notify, { type }: CronJob, run: CronRun): void {
+  const { id, jobName, executor, status, startedAt, result } = run;
   if (status === 'missed') {
-    notifier(page)(
-      `「${jobName}」错过了时间`,
-      `本来定在 ${timeName(startedAt)}，那时我没在运行。还需要的话，可以重新选个时间。`,
-    );
+    const next = type === 'at' ? '还需要的话，可以重新选个时间。' : '下一次会照常来。';
+    remind(`「${jobName}」错过了时间`, `本来定在 ${timeName(startedAt)}，那时我没在运行。${next}`);
   }
   if (status !== 'failed') return;
   const conversation = executor === 'agent_run' ? conversationIdOf(id) : undefined;

@@ -42,7 +42,7 @@ interface SchedulerOptions {
   execute(job: CronJob): Promise<Outcome>;
   /** Runs that fail now were stopped, and are done again after the next start. */
   isQuitting(): boolean;
-  /** A run has ended, and the disk has its record; or a one-time job was missed. */
+  /** A run has ended, and the disk has its record; or a job was missed that doesn't come again soon. */
   onRun(job: CronJob, run: CronRun): void;
 }
 
@@ -186,7 +186,8 @@ export class Scheduler implements JobList {
     this.late.add(() => this.store.addRun(run));
     const nextRunAt = dueAfterMissed(job, now);
     this.late.add(() => this.store.change(id, (stored) => ({ ...stored, nextRunAt })), id);
-    if (job.type === 'at') this.options.onRun(job, run);
+    // One that comes again soon is no loss.
+    if (nextRunAt === null || nextRunAt > now + CATCH_UP_MS) this.options.onRun(job, run);
   }
 
   private async run(job: CronJob): Promise<void> {

@@ -6,7 +6,8 @@ import { showNotice } from '../../../shell/ui/page/notices';
 export function followAgentNotices(): void {
   bridge?.ipc.on('agent-progress', (event) => {
     if (event.type !== 'notify') return;
-    const { title, body, conversation } = event;
-    void showNotice(title, body, conversation ? () => modules.AgentModule?.openConversation(conversation) : undefined);
+    const { title, body, conversation, stays } = event;
+    const open = conversation ? () => modules.AgentModule?.openConversation(conversation) : undefined;
+    void showNotice(title, body, open, stays);
   });
 }

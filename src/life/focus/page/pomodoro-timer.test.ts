@@ -35,6 +35,24 @@ test('a round that ends while the computer sleeps finishes at the first tick aft
   expect(Store.load('pomodoroHistory')).toMatchObject([{ minutes: 25, endedAt: Date.parse('2025-03-10T12:00:01') }]);
 });
 
+test('a round goes on after a restart; one that has ended meanwhile counts for its own time', async () => {
+  pomodoro.start(25);
+  vi.advanceTimersByTime(5 * MINUTE);
+  const left = localStorage.getItem('pomodoroRound')!;
+  const restartAt = (time: string): void => {
+    pomodoro.stop(false);
+    localStorage.setItem('pomodoroRound', left);
+    vi.setSystemTime(new Date(`2025-03-10T${time}`));
+    pomodoro.goOn();
+  };
+  restartAt('09:15:00');
+  expect([pomodoro.timer.running, pomodoro.timer.remaining]).toEqual([true, 10 * 60]);
+  await keeping(() => restartAt('18:00:00')).kept;
+  expect(Store.load('pomodoroHistory')).toMatchObject([{ minutes: 25, endedAt: Date.parse('2025-03-10T09:25:00') }]);
+  pomodoro.goOn();
+  expect([pomodoro.timer.running, Store.load('pomodoroHistory')?.length]).toEqual([false, 1]);
+});
+
 test('a round that could not be recorded is not celebrated', async () => {
   vi.spyOn(console, 'error').mockReturnValue();
   const finished = vi.fn();

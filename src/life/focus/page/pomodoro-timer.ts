@@ -1,10 +1,12 @@
 import { randomText } from '../../../base/data/shared/ids';
 import { Listeners } from '../../../base/data/shared/listeners';
+import { parseJson, recordOf } from '../../../base/data/shared/objects';
 import { followUp, modules } from '../../../shell/modules/page/modules';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import { inKeyOrder } from '../../../shell/store/shared/order';
-import type { PomodoroRound } from '../../../shell/store/shared/records';
+import type { Ms, PomodoroRound } from '../../../shell/store/shared/records';
+import { showNotice } from '../../../shell/ui/page/notices';
 import { playTones } from '../../../shell/ui/page/sound/sfx';
 import { focusStats, focusUpTo, type PomodoroStats } from '../shared/focus-stats';
 
@@ -18,7 +20,10 @@ const BELL = [
   [880, 0.15, 0.8, 0.18],
 ] as const;
 
-/** The one timer of the window. A running round lives only as long as the page. */
+/** Of this computer: what is under way when the page ends goes on with the next one. */
+const KEPT = 'pomodoroRound';
+
+/** The one timer of the window. */
 const round = {
   running: false,
   /** Whole seconds left; 0 when no time is left. */
@@ -55,6 +60,7 @@ function run(minutes: number): void {
   round.running = true;
   round.endTime = Date.now() + round.remaining * SECOND;
   tick = setInterval(followClock, SECOND);
+  remember();
   onTimerChange.emit();
   playFocusScape('begin');
   followUp(() => modules.PetBus?.emit('focus_start', { minutes }));
@@ -64,6 +70,19 @@ function run(minutes: number): void {
 function followClock(): void {
   round.remaining = Math.max(0, Math.ceil((round.endTime - Date.now()) / SECOND));
   if (round.remaining === 0) stop(true);
+  else onTimerChange.emit();
+}
+
+const remember = (): void => localStorage.setItem(KEPT, JSON.stringify(round));
+
+/** Goes on with what the last page has left. A round that has ended since is told now, and counts for its own time. */
+export function goOn(): void {
+  const left = recordOf(parseJson(localStorage.getItem(KEPT) ?? '')) as Partial<typeof round>;
+  if (!left.endTime || !left.duration || !left.remaining || round.running) return;
+  const remaining = left.running ? Math.ceil((left.endTime - Date.now()) / SECOND) : left.remaining;
+  Object.assign(round, left, { running: false, remaining: Math.max(0, remaining) });
+  if (remaining <= 0) stop(true, left.endTime);
+  else if (left.running) resume();
   else onTimerChange.emit();
 }
 
@@ -78,23 +97,27 @@ const announceEnd = (completed: boolean): void => followUp(() => modules.PetBus?
 export function pause(): void {
   if (!round.running) return;
   halt();
+  remember();
   onTimerChange.emit();
   announceEnd(false);
 }
 
 /** Ends the round. A finished one is recorded and celebrated. */
-export function stop(finished: boolean): void {
+export function stop(finished: boolean, endedAt = Date.now()): void {
   halt();
+  localStorage.removeItem(KEPT);
   onRoundEnd.emit();
   announceEnd(finished);
-  if (finished) finish(round.duration || DEFAULT_MINUTES);
+  if (finished) finish(round.duration || DEFAULT_MINUTES, endedAt);
   onTimerChange.emit();
 }
 
-function finish(minutes: number): void {
+function finish(minutes: number, endedAt: Ms): void {
   ringBell();
+  // In front, a card tells it.
+  if (!document.hasFocus()) void showNotice('这一轮专注结束了', `${minutes} 分钟，辛苦啦，歇一会儿吧`);
   round.remaining = 0;
-  followUp(() => recordRound(minutes));
+  followUp(() => recordRound(minutes, endedAt));
 }
 
 /** Rings whatever the switch of the sound effects says: the user waits for it. */
@@ -109,8 +132,7 @@ function ringBell(): void {
 export const focusSoFar = (): PomodoroStats =>
   focusStats(Store.load('pomodoroHistory', []), Date.now(), Store.load('focusBefore'));
 
-function recordRound(minutes: number): void {
-  const endedAt = Date.now();
+function recordRound(minutes: number, endedAt: Ms): void {
   const finished: PomodoroRound = { id: `${endedAt}-${randomText(5)}`, minutes, endedAt };
   // Rounds that came from the phone stand last in the list, whenever they ended.
   const history = inKeyOrder('pomodoroHistory', [finished, ...Store.load('pomodoroHistory', [])]);

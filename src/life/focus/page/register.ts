@@ -8,7 +8,7 @@ import { buildSummaryPrompt, pickLatestFiveReflections } from '../shared/portrai
 import { bindCompletionCard } from './completion-card';
 import { bindFocusScape } from './focus-scape';
 import { bindPomodoroPanel, renderBars } from './pomodoro-panel';
-import { isUnderway, pause, start, stop } from './pomodoro-timer';
+import { goOn, isUnderway, pause, start, stop } from './pomodoro-timer';
 import { bindReflectionDialog, openReflectionModal } from './reflection-dialog';
 import * as reflections from './reflection-records';
 import { bindReflectionTab, renderReflectionList, renderReflectionSummary } from './reflection-tab';
@@ -41,6 +41,7 @@ export function registerFocus(): void {
   bindPomodoroPanel();
   bindCompletionCard();
   document.addEventListener('store-ready', bindFocusScape, { once: true });
+  document.addEventListener('store-ready', goOn, { once: true });
 
   publish('ReflectionModule', ReflectionModule);
   registerWayBack('reflectionPoint', reflections.restoredPoint);

@@ -2,8 +2,8 @@ import { MINUTE_MS } from '../../../base/data/shared/dates';
 import { Listeners } from '../../../base/data/shared/listeners';
 import { followUp, modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
+import { showNotice } from '../../../shell/ui/page/notices';
 import { Sfx } from '../../../shell/ui/page/sound/sfx';
-import { showToast } from '../../../shell/ui/page/toast';
 import { restMinutes } from '../shared/focus-stats';
 import { onRoundEnd } from './pomodoro-timer';
 
@@ -57,7 +57,7 @@ export function cancelRest(): void {
 function endNaturally(): void {
   cancelRest();
   Sfx.soft();
-  showToast('休息好了，随时再来一轮', 'info');
+  void showNotice('休息好了，随时再来一轮');
 }
 
 export const hasRain = (): boolean => Boolean(Store.load('learningRewardSettings')?.restRain);

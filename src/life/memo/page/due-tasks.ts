@@ -17,16 +17,18 @@ function tellTasksDue(since: Ms, now: Ms): void {
   const due = tasksComeDue(Store.load('tasks', []), since, now);
   tellTimed(due.filter(({ time }) => time));
   const untimed = textsOf(due.filter(({ time }) => !time));
-  if (untimed.length > 0) void showNotice('今天要做的事', listed(untimed));
+  if (untimed.length > 0) remind('今天要做的事', listed(untimed));
 }
 
 function tellTimed(tasks: readonly TaskRecord[]): void {
   const texts = textsOf(tasks);
   const [first, last] = [tasks[0]?.time, tasks.at(-1)?.time];
   const reason = `说好 ${first === last ? first : `${first} 到 ${last}`} 做的，时间到啦`;
-  if (texts.length === 1) void showNotice(listed(texts), reason);
-  if (texts.length > 1) void showNotice(reason, listed(texts));
+  if (texts.length === 1) remind(listed(texts), reason);
+  if (texts.length > 1) remind(reason, listed(texts));
 }
+
+const remind = (title: string, body: string): void => void showNotice(title, body, undefined, true);
 
 const textsOf = (tasks: readonly TaskRecord[]): string[] => [...new Set(tasks.map(({ text }) => text))];
 

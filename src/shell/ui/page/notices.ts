@@ -1,3 +1,4 @@
+import { DAY_MS } from '../../../base/data/shared/dates';
 import { bridge } from '../../bridge/page/bridge';
 import { Store } from '../../store/page/store';
 import { MAX_TOASTS } from './motion/toasts';
@@ -10,15 +11,16 @@ const ICON = 'icon.png';
 
 /**
  * A notice of the system, where the user wants one and may have one; else a toast. Nothing is lost. `open` leads to what
- * it is about.
+ * it is about. `stays`: until the user has answered it.
  */
-export async function showNotice(title: string, body = '', open?: () => unknown): Promise<void> {
+export async function showNotice(title: string, body = '', open?: () => unknown, stays = false): Promise<void> {
   const name = title || 'Lorwen';
-  const isShown = (await isForSystem()) && notify(name, body, open);
+  const isShown = (await isForSystem()) && notify(name, body, open, stays);
   if (isShown) return;
   await whenSeen();
   const text = body ? `${name}：${body}` : name;
   if (open) showToast(text, 'info', TOAST_WITH_WAY_MS, { label: '查看', act: open });
+  else if (stays) showToast(text, 'info', DAY_MS, { label: '知道了', act() {} });
   else showToast(text, TOAST_MS);
 }
 
@@ -48,9 +50,9 @@ async function isForSystem(): Promise<boolean> {
 }
 
 /** One with the same title takes the place of the earlier one, and is heard again. */
-function notify(title: string, body: string, open?: () => unknown): boolean {
+function notify(title: string, body: string, open: (() => unknown) | undefined, stays: boolean): boolean {
   try {
-    const options = { body, icon: ICON, silent: false, tag: title, renotify: true };
+    const options = { body, icon: ICON, silent: false, tag: title, renotify: true, requireInteraction: stays };
     const notice = new Notification(title, options);
     notice.onclick = () => {
       bridge?.ipc.send('show-main-window');

@@ -115,6 +115,7 @@ export type AgentProgressEvent = { taskId?: string; agentId?: string } & (
       body: string;
       whole?: string; // the body, where it was too long
       conversation?: string; // where all of it stands
+      stays?: boolean; // until the user has seen it
     }
   | { type: 'plan_start' | 'plan_error' | 'plan_refine'; message: string }
   | { type: 'plan_generated'; plan: { steps: number; complexity?: 'low' | 'medium' | 'high'; risks: number } } // steps, risks: counts; complexity missing: the plan could not be read

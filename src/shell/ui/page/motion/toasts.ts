@@ -63,18 +63,22 @@ const actionButton = ({ label, act }: ToastAction, notice: () => HTMLElement): H
     void act();
   });
 
+const endOf = (notice: Element): number => Number((notice as HTMLElement).dataset.end);
+
 /**
  * Shows a notice for `stay` seconds, a long one until it can have been read, at most three at a time; a fourth takes the
- * oldest one's place.
+ * place of the one that would go first.
  */
 export function toast(type: ToastType = 'info', message = '', stay = STAY, action?: ToastAction): void {
   const notices = stackInPage();
-  while (notices.children.length >= MAX_TOASTS) remove(notices.firstElementChild as HTMLElement);
+  while (notices.children.length >= MAX_TOASTS)
+    remove([...notices.children].sort((a, b) => endOf(a) - endOf(b))[0] as HTMLElement);
 
   const seconds = Math.max(stay, readingTime(message));
   const bar = el('div', { class: 'toast-bar' });
   const notice: HTMLElement = el('div', { class: `toast ${type}` }, el('span', {}, message), bar);
   if (action) bar.before(actionButton(action, () => notice));
+  notice.dataset.end = String(Date.now() + seconds * 1000);
   notices.append(notice);
   if (reducedMotion.now) {
     bar.remove();
