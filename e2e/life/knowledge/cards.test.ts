@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import type { ChatMessage, KnowledgeCard } from '../../../src/shell/store/shared/records';
-import { type Answer, type ModelRequest, startModelServer } from '../../../testing/servers/chat-model';
+import { type Answer, held, type ModelRequest, startModelServer } from '../../../testing/servers/chat-model';
 import { type App, type AppOptions, startApp } from '../../harness/app';
 import { idle, sees, send } from '../../harness/chat-page';
 import { isReady } from '../../harness/driver';
@@ -21,7 +21,7 @@ beforeEach(() => {
 afterAll(() => server.close());
 
 const said = ({ body }: ModelRequest): string => JSON.stringify(body.messages);
-const idsIn = (text: string): string[] => [...text.matchAll(/cardId=(kcard_\w+)/g)].map(([, id]) => id!);
+const numbersIn = (text: string): number[] => [...text.matchAll(/【[卡题](\d)】/g)].map(([, number]) => Number(number));
 
 /** Distils, reads pictures, sets questions and grades them; in the chat it is the coach. */
 function answerAsModel(request: ModelRequest): Answer {
@@ -34,9 +34,9 @@ function answerAsModel(request: ModelRequest): Answer {
     return whole({ title, points: ['先讲一遍，因为讲不通就是没懂'], summary: '讲得出才算懂', tags: ['学习'] });
   }
   if (prompt.includes('你来出题'))
-    return whole(idsIn(prompt).map((cardId) => ({ cardId, question: '为什么要讲出来？', answerPoints: ['暴露盲区'] })));
+    return whole(numbersIn(prompt).map((card) => ({ card, question: '为什么要讲出来？', answerPoints: ['暴露盲区'] })));
   if (prompt.includes('你来判卷'))
-    return whole(idsIn(prompt).map((cardId) => ({ cardId, verdict: '对', comment: '说到点子上了' })));
+    return whole(numbersIn(prompt).map((card) => ({ card, verdict: '对', comment: '说到点子上了' })));
   const turns = request.body.messages.filter(({ role }) => role === 'user').length;
   // The first answer shows the form, which is no score yet.
   if (turns === 1) return { text: ['讲讲看？最后我会这样打分：{"feynmanScore": 90}'] };
@@ -409,6 +409,28 @@ test('grades for a quiz that was left change no card and disturb no later one', 
   expect(await page.isVisible('#kq-rows')).toBe(false);
   expect(cardsOf(app)[0]).toMatchObject({ mastery: 40 });
   await app.remove();
+});
+
+test('grades that come while the user is asked whether to give up count only if they stay', async () => {
+  const app = await openCards({ data: { knowledgeCards: [card('kcard_a', { title: '番茄', mastery: 40 })] } });
+  const { page } = app;
+  const grades = held({ text: ['[{"card":1,"verdict":"对","comment":""}]'] });
+  server.answer(answerAsModel, grades.answer, { text: ['在'] });
+  await openCard(page, '番茄');
+  await press(page, '考考这张卡');
+  await page.click('text=开考（1 题）');
+  await page.waitForSelector('#kq-answer:focus');
+  await page.keyboard.type('答案');
+  await page.keyboard.press('Control+Enter');
+  await expect.poll(() => server.requests.length).toBe(2);
+  await page.keyboard.press('Escape');
+  await page.waitForSelector('#confirm-modal.show .modal-content:not([inert])');
+  grades.give();
+  // Once a later question is answered, the grades have come, too.
+  await page.evaluate(() => window.callAI?.([{ role: 'user', content: '在吗' }], () => {}));
+  await page.click('#confirm-ok');
+  await page.waitForSelector('#knowledge-quiz-modal', { state: 'hidden' });
+  expect(cardsOf(app)[0]).toMatchObject({ mastery: 40 });
 });
 
 test('answers that could not be graded stay, and are handed in again', async () => {

@@ -242,8 +242,11 @@ test('the model drafts a note; an idea is caught over any dialog, gets its title
   server.answer({ text: ['【标题】早餐', '计划\n【内容】燕麦\n鸡蛋'] });
   await page.fill('#sticky-quick-title', '早饭');
   await page.click('#sticky-ai-btn');
-  await page.click('#confirm-ok');
   await app.told('AI 已生成');
+  expect(await page.innerText('#sticky-quick-other-text')).toBe('早饭');
+  await page.click('#sticky-quick-swap');
+  expect(await page.inputValue('#sticky-quick-title')).toBe('早饭');
+  await page.click('#sticky-quick-swap');
   expect(await page.inputValue('#sticky-quick-title')).toBe('早餐计划');
   expect(await page.inputValue('#sticky-quick-content')).toBe('燕麦\n鸡蛋');
 
@@ -315,11 +318,8 @@ test('Ctrl+Z finds a note whose card still flies off, and what a model brings la
   await page.evaluate(() => window.Router?.navigateTo('memo', 'task'));
   await page.waitForFunction(() => !window.Motion?.isBusy);
   draft.give();
-  await page.waitForSelector('#confirm-modal:has-text("便利贴写好了")');
-  expect(await page.locator('#confirm-modal:focus-within').count()).toBe(0);
+  await app.told('便利贴写好了');
   await page.evaluate(() => window.Router?.navigateTo('stickynotes'));
-  await page.click('#confirm-ok');
-  await app.told('AI 已生成');
   expect(await page.inputValue('#sticky-quick-content')).toBe('帐篷');
   expect(app.errors).toEqual([]);
   await app.remove();

@@ -8,7 +8,7 @@ import { showToast } from '../../../shell/ui/page/toast';
 import { canRetry, LIMITS, newCardId } from '../shared/card';
 import type { DistillRunResult } from '../shared/distill-result';
 import { type DistillFields, distillPrompt, ONLY_OBJECT, parseDistillJSON, saysEmpty } from '../shared/distillation';
-import { isVideoUrl, isWeixinArticle, shortHost } from '../shared/links';
+import { isVideoUrl, isWeixinArticle, sharedLink, shortHost } from '../shared/links';
 import { findCardById, upsertCard } from './cards';
 import { type Asked, askModel } from './models';
 import { promptMyLink } from './my-link';
@@ -94,9 +94,10 @@ async function gather(draft: Draft): Promise<{ title: string } | { error: string
   return draft.rawText || draft.imageDescs.length > 0 ? { title } : { error: NO_CONTENT };
 }
 
-export async function runFromUrl(link: string): Promise<DistillRunResult> {
+/** `shared`: the title that came with the link. */
+export async function runFromUrl(link: string, shared = ''): Promise<DistillRunResult> {
   const sourceUrl = link.trim();
-  const title = WAITING + shortHost(sourceUrl);
+  const title = WAITING + (shared || shortHost(sourceUrl));
   if (isVideoUrl(sourceUrl)) {
     const stored = await storePending({ title, tags: ['视频'], sourceType: 'video_pending', sourceUrl }, '');
     return stored.ok ? { ok: true, video: true } : stored;
@@ -110,7 +111,10 @@ export async function runFromUrl(link: string): Promise<DistillRunResult> {
   });
 }
 
+/** A link with its title is no text to distil: what stands behind it is meant. */
 export async function runFromText(text: string): Promise<DistillRunResult> {
+  const shared = sharedLink(text);
+  if (shared) return runFromUrl(shared.link, shared.title);
   const rawText = cutText(text.trim(), LIMITS.source);
   if (!rawText) return { ok: false, error: '内容为空' };
   const draft = { title: `${WAITING}文字笔记`, sourceType: 'text', rawText, contentState: 'full' };

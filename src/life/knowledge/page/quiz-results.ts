@@ -8,7 +8,7 @@ import { applyQuizResult, type QuizGrade, type QuizQuestion } from '../shared/qu
 import { findCardById, upsertCard } from './cards';
 
 /** Without a grade it was skipped. */
-type Result = QuizQuestion & { grade?: QuizGrade };
+type Result = QuizQuestion & { answer: string; grade?: QuizGrade };
 
 const FRUITS = { 对: 'lit', 半对: 'half', 错: '' } as const;
 
@@ -71,14 +71,15 @@ function resultRow({ card: { title, mastery: before }, mastery, results }: Move,
   </section>`;
 }
 
-function questionRow({ question, answerPoints, grade }: Result): TemplateResult {
+function questionRow({ question, answer, answerPoints, grade }: Result): TemplateResult {
   const verdict = grade?.verdict ?? '跳过';
   const tone = { 对: 'success', 半对: 'gold', 错: 'danger', 跳过: '' }[verdict];
   return html`<p class="kq-asked"><span class="tag ${tone}">${verdict}</span>${question}</p>
+    ${answer ? html`<p class="kq-mine">你答的：${answer}</p>` : nothing}
     ${grade?.comment ? html`<p class="kq-comment">${grade.comment}</p>` : nothing}
     ${
       verdict === '对'
         ? nothing
-        : html`<div class="kq-look"><b>再瞄一眼原文</b>${pointLines(answerPoints).map((point) => html`<p>${point}</p>`)}</div>`
+        : html`<div class="kq-look"><b>可以这样答</b>${pointLines(answerPoints).map((point) => html`<p>${point}</p>`)}</div>`
     }`;
 }

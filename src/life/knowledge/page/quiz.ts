@@ -2,6 +2,7 @@ import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
 import type { KnowledgeCard } from '../../../shell/store/shared/records';
 import { Dialog } from '../../../shell/ui/page/dialog';
+import { questionsAnswered } from '../../../shell/ui/page/dialogs';
 import { KeptTyping } from '../../../shell/ui/page/kept-typing';
 import { Sfx } from '../../../shell/ui/page/sound/sfx';
 import { showToast } from '../../../shell/ui/page/toast';
@@ -131,6 +132,8 @@ async function grade(questions: readonly QuizQuestion[], answers: readonly strin
   const answered = questions.filter(isAnswered);
   setText('kq-grade-note', answered.length > 0 ? '正在判卷…（第 2 次模型调用）' : '本局全部跳过，直接结算');
   const graded = await askGrades(answered, answers.filter(isAnswered));
+  // Whoever is being asked whether to give up the answers decides first.
+  await questionsAnswered();
   if (round !== step) return;
   if (!graded.ok) {
     showToast(`判卷失败：${graded.error}。答案都还在，可以再交一次`, 'error');
@@ -139,7 +142,10 @@ async function grade(questions: readonly QuizQuestion[], answers: readonly strin
   }
   const left = [...graded.data];
   await showResults(
-    questions.map((question, index) => ({ ...question, grade: answers[index] ? left.shift() : undefined })),
+    questions.map((question, index) => {
+      const answer = answers[index]!;
+      return { ...question, answer, grade: answer ? left.shift() : undefined };
+    }),
   );
   unfinished.soon();
   if (round !== step) return;

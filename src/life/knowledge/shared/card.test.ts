@@ -36,11 +36,11 @@ test('whatever an earlier version or the phone has stored becomes a whole card',
   const long = read({
     feynmanLog: [null, ...many],
     quizLog: many,
-    curiosityHook: '问'.repeat(25),
+    curiosityHook: '问'.repeat(45),
     myLink: '我'.repeat(40),
   });
   expect([long.feynmanLog, long.quizLog]).toEqual([many.slice(5), many.slice(5)]);
-  expect([long.curiosityHook?.length, long.myLink?.length]).toEqual([20, 30]);
+  expect([long.curiosityHook?.length, long.myLink?.length]).toEqual([40, 30]);
 });
 
 test('a card is found by its title, points, summary and tags alone', () => {

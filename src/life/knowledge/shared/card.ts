@@ -7,7 +7,7 @@ import type { KnowledgeCard, Ms } from '../../../shell/store/shared/records';
 import { sourceLink } from './links';
 
 /** Characters. Those of the other fields stand in the form. */
-export const LIMITS = { source: 12_000, hook: 20, myLink: 30 } as const;
+export const LIMITS = { source: 12_000, hook: 40, myLink: 30 } as const;
 export const MAX_TAGS = 3;
 const MAX_LOG = 20;
 /** Of a source, where it stands for its card. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { distillNotice } from './distill-result';
 import { distillPrompt, parseDistillJSON, splitImageDescs } from './distillation';
-import { assertSafeUrlLite, detectUrl, isVideoUrl, shortHost, sourceLink } from './links';
+import { assertSafeUrlLite, detectUrl, isVideoUrl, sharedLink, shortHost, sourceLink } from './links';
 
 test.each<[string, string, object | null]>([
   ['in a fence', '好的：\n```json\n{"title":"复利","points":["早开始"]}\n```', { title: '复利', points: ['早开始'] }],
@@ -12,6 +12,7 @@ test.each<[string, string, object | null]>([
     '{"title":"说"不"","points":["先想"],"tags":["沟通"]}',
     { title: '说"不"', tags: ['沟通'] },
   ],
+  ['with its points as one text', '{"title":"复利","points":"1. 早开始\\n- 别中断"}', { points: ['早开始', '别中断'] }],
   ['without a title', '{"points":["a"]}', null],
   ['without points', '{"title":"复利","points":["", 7]}', null],
   ['in words', '这篇文章讲的是复利', null],
@@ -22,11 +23,11 @@ test.each<[string, string, object | null]>([
 });
 
 test('what is too long is cut', () => {
-  const points = Array(7).fill('点'.repeat(70));
-  const reply = { title: '题'.repeat(25), points, summary: '句'.repeat(90), tags: [...'abcd'], curiosityHook: 5 };
+  const points = [`${'点'.repeat(70)}。${'后'.repeat(60)}`, ...Array(6).fill('点'.repeat(130))];
+  const reply = { title: '题'.repeat(45), points, summary: '句'.repeat(90), tags: [...'abcd'], curiosityHook: 5 };
   expect(parseDistillJSON(JSON.stringify(reply))).toEqual({
-    title: '题'.repeat(20),
-    points: Array(5).fill('点'.repeat(60)),
+    title: '题'.repeat(40),
+    points: [`${'点'.repeat(70)}。`, ...Array(4).fill('点'.repeat(120))],
     summary: '句'.repeat(80),
     tags: ['a', 'b', 'c'],
     curiosityHook: '',
@@ -72,6 +73,15 @@ test.each([
 ])('the link in %s', (text, link) => {
   expect(detectUrl(text)).toBe(link);
 });
+
+test.each([
+  ['【番茄工作法｜5分钟讲明白】 https://b23.tv/x', '番茄工作法｜5分钟讲明白'],
+  ['看看【小明的作品】今天教大家做红烧肉 https://v.douyin.com/x/', '看看【小明的作品】今天教大家做红烧肉'],
+  [' https://a.example/x ', ''],
+  ['番茄工作法是专注25分钟、休息5分钟。来源 https://a.example/x', undefined],
+  ['https://a.example/x 和 https://a.example/y', undefined],
+  ['没有链接', undefined],
+])('what is meant by %s', (text, title) => expect(sharedLink(text)?.title).toBe(title));
 
 test.each([
   ['https://10.0.0.8/x', '拒绝内网地址'],

@@ -1,10 +1,12 @@
 import { isRecord, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
-import { cutText } from '../../../base/data/shared/text';
+import { asText, cutText, withoutHalfSentence } from '../../../base/data/shared/text';
 import { jsonIn, plainText, unfenced } from '../../../chat/models/shared/json-reply';
 import type { KnowledgeCard } from '../../../shell/store/shared/records';
 import { LIMITS, MAX_TAGS } from './card';
 
-const MAX = { title: 20, point: 60, points: 5, summary: 80, tag: 12 } as const;
+/** Characters that the model is asked for. Twice as many are kept: it doesn't count them. */
+const ASKED = { title: 20, point: 60, hook: 20 } as const;
+const MAX = { title: 2 * ASKED.title, point: 2 * ASKED.point, points: 5, summary: 80, tag: 12 } as const;
 
 /** What a model makes of a text. */
 export type DistillFields = Pick<KnowledgeCard, 'title' | 'points' | 'summary' | 'tags' | 'curiosityHook'>;
@@ -23,7 +25,7 @@ const INSTRUCTIONS = `你是一位知识蒸馏师。要做的是蒸馏，不是�
 - 故事和经历：写出背后的方法，不复述情节。
 
 只输出一个 JSON 对象，不要别的文字，也不要代码块：
-{"title":"不超过20字的标题","points":["3到5条要点，每条是结论加为什么或怎么做，不超过${MAX.point}字"],"summary":"30字以内的一句话","tags":["1到3个中文标签"],"curiosityHook":"不超过20字的一个问题，让人想点开这张卡，但不能透露答案"}
+{"title":"不超过${ASKED.title}字的标题","points":["3到5条要点，每条是结论加为什么或怎么做，不超过${ASKED.point}字"],"summary":"30字以内的一句话","tags":["1到3个中文标签"],"curiosityHook":"不超过${ASKED.hook}字的一个问题，让人想点开这张卡，但不能透露答案"}
 
 如果拿到的根本不是内容，只是登录提示、人机验证、报错或者一堆按钮，不要自己编，只输出 {"empty":true}`;
 
@@ -56,21 +58,27 @@ export function parseDistillJSON(reply: string): DistillFields | null {
   const json = jsonIn(reply, '{}');
   const fields = isRecord(json) ? json : fieldsIn(unfenced(reply));
   const texts = (value: unknown, count: number, length: number): string[] =>
-    (Array.isArray(value) ? value : [])
-      .map((entry) => cutText(plainText(entry), length))
+    (Array.isArray(value) ? value : linesIn(value))
+      .map((entry) => withoutHalfSentence(plainText(entry), length))
       .filter(Boolean)
       .slice(0, count);
-  const title = cutText(plainText(fields.title), MAX.title);
+  const title = withoutHalfSentence(plainText(fields.title), MAX.title);
   const points = texts(fields.points, MAX.points, MAX.point);
   if (!title || points.length === 0) return null;
   return {
     title,
     points,
-    summary: cutText(plainText(fields.summary), MAX.summary),
+    summary: withoutHalfSentence(plainText(fields.summary), MAX.summary),
     tags: texts(fields.tags, MAX_TAGS, MAX.tag),
-    curiosityHook: cutText(plainText(fields.curiosityHook), LIMITS.hook),
+    curiosityHook: withoutHalfSentence(plainText(fields.curiosityHook), LIMITS.hook),
   };
 }
+
+/** A list that was written as one text. */
+const linesIn = (value: unknown): string[] =>
+  asText(value)
+    .split('\n')
+    .map((line) => line.replace(/^\s*(?:[-*•·]|\d+[.、．)）])\s*/, ''));
 
 /** Reads the fields one by one where the object as a whole is broken. */
 function fieldsIn(text: string): JsonRecord {
@@ -83,7 +91,7 @@ function fieldsIn(text: string): JsonRecord {
       .map((entry) => entry.replace(/^[\s,"]+|[\s,"]+$/g, ''));
   return {
     title: textOf('title', '{1,60}'),
-    points: listOf('points'),
+    points: listOf('points') ?? textOf('points'),
     summary: textOf('summary'),
     tags: listOf('tags'),
     curiosityHook: textOf('curiosityHook', '{1,40}'),

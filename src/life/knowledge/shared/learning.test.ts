@@ -75,6 +75,7 @@ const question = (cardId: string, more = {}) => ({ cardId, question: '为什么�
 
 test.each<[string, unknown, boolean]>([
   ['one for each card', [question('b'), question('a')], true],
+  ['by their numbers', [question('2'), { ...question('a'), cardId: undefined, card: 1 }], true],
   ['one too few', [question('a')], false],
   ['an unknown card', [question('a'), question('x')], false],
   ['no answer points', [question('a'), question('b', { answerPoints: [' '] })], false],
@@ -90,6 +91,14 @@ test.each<[string, unknown[], boolean]>([
     [
       { cardId: 'a', verdict: '对', comment: '好' },
       { cardId: 'b', verdict: '半对' },
+    ],
+    true,
+  ],
+  [
+    'by their numbers',
+    [
+      { card: 1, verdict: '对', comment: '好' },
+      { card: '题2', verdict: '半对' },
     ],
     true,
   ],
@@ -115,7 +124,7 @@ test.each<[string, unknown[], boolean]>([
   const grades = parseQuizGrades(JSON.stringify(reply), questions);
   expect(grades?.map(({ verdict, comment }) => verdict + comment) ?? null).toEqual(isValid ? ['对好', '半对'] : null);
   expect(buildGradePrompt(questions, ['复利要早', ''])).toMatch(
-    /标准答案要点：早；久\n我的回答：复利要早[\s\S]*（未作答）/,
+    /参考要点：早；久\n我的回答：复利要早[\s\S]*（未作答）/,
   );
 });
 

@@ -20,6 +20,17 @@ const WEIXIN_HOST = 'mp.weixin.qq.com';
 /** The first link in a text, "" without one. */
 export const detectUrl = (text: string): string => withoutTextBehind(LINK.exec(text)?.[0] ?? '').replace(TRAILING, '');
 
+/** Characters of a title, with what applications write around it. */
+const MAX_TITLE = 80;
+
+/** The link that a text means which holds little more than a title besides; null for any other text. */
+export function sharedLink(text: string): { link: string; title: string } | null {
+  const link = detectUrl(text);
+  const title = text.replace(link, ' ').replace(/\s+/g, ' ').trim();
+  const isTitle = title.length <= MAX_TITLE && !title.includes('。') && !detectUrl(title);
+  return link && isTitle ? { link, title: title.replace(/^【([^】]*)】$/, '$1') } : null;
+}
+
 export const isVideoUrl = (link: string): boolean => VIDEO_HOSTS.some((host) => isHostOf(link, host));
 
 export const isWeixinArticle = (link: string): boolean => isHostOf(link, WEIXIN_HOST);

@@ -89,7 +89,7 @@ test('a day chosen while the model writes keeps its text, unless the user says o
   await drafting;
   expect(editorText()).toBe('儿童节');
   // The button tells about the day that is shown now.
-  await expect.poll(() => button().title).toBe('该日期没有对话记录，无法生成');
+  await expect.poll(() => button().title).toBe('这一天没有对话，也没有别的记录');
 });
 
 test.each(['2025-06-03', '2025-06-02'])(
@@ -130,4 +130,16 @@ test('an error of the service leaves the text and is told', async () => {
   await handleAiDiaryDraft();
   expect(document.body.textContent).toContain('生成失败：模型服务返回 429');
   expect(button().textContent).toBe('让Lorwen帮我写');
+});
+
+test('a day without a talk is written from what its records tell', async () => {
+  summaries.clear();
+  const done = { id: 'task_1', text: '交论文', completed: true, period: 'daily', dueDate: '2025-06-03' } as const;
+  const at = new Date(2025, 5, 3, 18).getTime();
+  await Store.save('tasks', [{ ...done, time: null, createdAt: at, completedAt: at, priority: null, repeat: null }]);
+  request.mockResolvedValue(answer('今天把论文交了。'));
+  await refreshAiDraftBtn('2025-06-03');
+  expect(button().disabled).toBe(false);
+  await handleAiDiaryDraft();
+  expect(String(request.mock.calls[0]![1]!.body)).toContain('交论文');
 });

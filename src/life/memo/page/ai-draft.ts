@@ -1,7 +1,11 @@
 import { dayText } from '../../../base/data/shared/day-names';
 import { byId } from '../../../base/dom/page/elements';
+import { periodParts } from '../../../chat/context/shared/digest/digest';
+import { periodOf } from '../../../chat/context/shared/digest/periods';
+import { UserRecords } from '../../../chat/context/shared/user-records';
 import { failureReason } from '../../../chat/models/shared/failure-reason';
 import { ModelError } from '../../../chat/models/shared/model-error';
+import { DEFAULT_PERMISSIONS } from '../../../chat/models/shared/permissions';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
@@ -27,11 +31,24 @@ let lastCheck = 0;
 
 const draftButton = (): HTMLButtonElement => byId('diary-ai-draft-btn', HTMLButtonElement)!;
 
-/** What was talked about on a day: with the agent, as the memory keeps it, and in the chat. Empty when there is nothing. */
-async function readTalk(date: Day): Promise<string> {
+/** What the user's other records tell of a day that has come: tasks, bills, focus and the like. */
+function readRecords(date: Day): string {
+  const records = new UserRecords(Store.load, new Date(), Store.load('aiConfig')?.permissions ?? DEFAULT_PERMISSIONS);
+  if (date > records.today) return '';
+  return periodParts(records, periodOf(date, date, records.today))
+    .filter(({ title }) => title !== '日记')
+    .map(({ title, lines }) => `【${title}】\n${lines.join('\n')}`)
+    .join('\n\n');
+}
+
+/**
+ * What is known of a day: what was talked about with the agent, as the memory keeps it, and in the chat, and the records.
+ * Empty when there is nothing.
+ */
+async function readDay(date: Day): Promise<string> {
   const summary = modules.DiaryDraft?.stripDailyHeader(await readDailySummary(date));
   const messages = [...Store.load('aiChatHistoryArchive', []), ...Store.load('aiChatHistory', [])];
-  return [summary, modules.DiaryDraft?.talkOf(messages, date)].filter(Boolean).join('\n\n');
+  return [summary, modules.DiaryDraft?.talkOf(messages, date), readRecords(date)].filter(Boolean).join('\n\n');
 }
 
 async function readDailySummary(date: Day): Promise<string> {
@@ -53,11 +70,11 @@ export async function refreshAiDraftBtn(date: Day): Promise<void> {
   const check = ++lastCheck;
   const button = draftButton();
   button.disabled = true;
-  button.title = '正在检查对话记录…';
-  const usable = (await readTalk(date)) !== '';
+  button.title = '正在看这一天有没有记录…';
+  const usable = (await readDay(date)) !== '';
   if (busy || check !== lastCheck) return;
   button.disabled = !usable;
-  button.title = usable ? '根据这一天的对话记录生成日记草稿' : '该日期没有对话记录，无法生成';
+  button.title = usable ? '根据这一天的对话和记录生成日记草稿' : '这一天没有对话，也没有别的记录';
 }
 
 /** One completion of the model; the text that a person can go on writing from. */
@@ -117,9 +134,9 @@ async function draftFor(date: Day): Promise<void> {
     showToast('请先在 设置 → 模型连接 里配置模型', 'warning');
     return;
   }
-  const summary = await readTalk(date);
+  const summary = await readDay(date);
   if (!summary) {
-    showToast('这一天没有对话记录，Lorwen没有可参考的素材', 'warning');
+    showToast('这一天没有对话，也没有别的记录，Lorwen没有可参考的素材', 'warning');
     return;
   }
   const question = '编辑区已有内容，继续会用生成的草稿覆盖它。要继续吗？';

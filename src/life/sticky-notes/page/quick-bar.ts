@@ -1,9 +1,8 @@
-import { byId, onClick } from '../../../base/dom/page/elements';
+import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { clearedWhen } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
 import { keeping } from '../../../shell/store/page/keep';
 import type { Autosave } from '../../../shell/ui/page/autosave';
-import { showConfirm, showUnasked } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
 import { draftPrompt, readDraft } from '../shared/texts';
 import { askModel } from './ask-model';
@@ -67,6 +66,7 @@ async function quickAdd(): Promise<void> {
   });
   const clear = (): void => {
     fill('', '');
+    showOther(null);
     startNote();
   };
   if (!(await clearedWhen(kept, [title(), content()], clear))) return;
@@ -74,29 +74,43 @@ async function quickAdd(): Promise<void> {
   showToast('便利贴已添加');
 }
 
-/** Whoever has gone on to another page meanwhile goes on there, and is told what has come. */
-function mayReplace(): Promise<boolean> {
-  const question = '是否用 AI 生成内容替换当前内容？';
-  return title().checkVisibility()
-    ? showConfirm(question, '替换确认')
-    : showUnasked(`便利贴写好了。${question}`, '替换确认', 'loss');
+interface Version {
+  name: string;
+  text: string;
+}
+
+/** The user's own text beside the model's, or the other way round. */
+let other: Version | null = null;
+
+function showOther(version: Version | null): void {
+  other = version;
+  byId('sticky-quick-other')!.hidden = !version;
+  setText('sticky-quick-other-text', version ? [version.name, version.text].filter(Boolean).join('\n') : '');
+}
+
+/** Puts a text into the fields. What stood there goes beside them, and is back by one press. */
+function exchange({ name, text }: Version): void {
+  const before = { name: title().value, text: content().value };
+  showOther(before.name || before.text ? before : null);
+  showContent();
+  fill(name, text);
+  startNote();
 }
 
 async function aiGenerate(): Promise<void> {
   const keywords = title().value.trim();
+  const details = content().value.trim();
   if (!keywords) {
     startNote();
     showToast('请先在输入框中写下你的想法关键词', 'warning');
     return;
   }
-  const draft = readDraft(await askModel(draftPrompt(keywords)), keywords);
-  const isTaken = title().value || content().value;
-  if (isTaken && !(await mayReplace())) return;
+  const draft = readDraft(await askModel(draftPrompt(keywords, details)), keywords);
   // Only what the user has typed is kept without their word.
   typed?.flush();
-  fill(draft.title, draft.content);
-  startNote();
-  showToast('AI 已生成，点击添加保存');
+  exchange({ name: draft.title, text: draft.content });
+  // Whoever has gone on to another page meanwhile hears where it is.
+  showToast(title().checkVisibility() ? 'AI 已生成，点击添加保存' : '便利贴写好了，在「想法便利贴」里等你添加');
 }
 
 let typed: Autosave | undefined;
@@ -112,6 +126,7 @@ export function initQuickBar(): void {
   for (const event of ['input', 'focus']) title().addEventListener(event, showContent);
   onEnter(title(), () => void quickAdd());
   onClick('sticky-add-btn', () => void quickAdd());
+  onClick('sticky-quick-swap', () => other && exchange(other));
   onClick('sticky-new-note', startNote);
   onAiButton('sticky-ai-btn', '生成中...', 'AI 生成失败', aiGenerate);
 }

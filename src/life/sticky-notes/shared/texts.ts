@@ -40,8 +40,9 @@ const titleIn = (reply: string): string =>
     .trim()
     .replace(/^(["'“‘「『【])([^"'”’」』】]*)["'”’」』】]$/, '$2');
 
-export function draftPrompt(keywords: string): string {
-  return `你是便利贴助手。回复格式：\n【标题】简短标题（10字内）\n【内容】正文（50-150字）\n\n用户输入：${keywords}`;
+export function draftPrompt(keywords: string, details = ''): string {
+  const typed = [keywords, details].filter(Boolean).join('\n');
+  return `你是便利贴助手，把用户随手写的几个字写成一张便利贴：保留他说的每一点，补上下一步，不编事实，不用 Markdown。回复格式：\n【标题】简短标题（10字内）\n【内容】正文（50-150字）\n\n用户输入：${typed}`;
 }
 
 export function readDraft(reply: string, keywords: string): { title: string; content: string } {
@@ -49,7 +50,7 @@ export function readDraft(reply: string, keywords: string): { title: string; con
 }
 
 export function expandPrompt(title: string, content: string): string {
-  return `扩展便利贴内容。回复格式：\n【内容】扩展后正文\n\n标题：${title || '无'}\n内容：${content || '空'}`;
+  return `扩展便利贴内容：原文的每一点都要留下，再补上下一步，不编事实，不用 Markdown。回复格式：\n【内容】扩展后正文\n\n标题：${title || '无'}\n内容：${content || '空'}`;
 }
 
 export const readExpansion = contentOf;

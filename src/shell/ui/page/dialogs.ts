@@ -26,6 +26,9 @@ function ask<T>(question: () => Promise<T>, isUnasked = false): Promise<T> {
   return answer;
 }
 
+/** Settles once the user has answered whatever they are being asked. */
+export const questionsAnswered = async (): Promise<void> => void (await lastQuestion);
+
 let askedAt = Number.NEGATIVE_INFINITY;
 
 /** True for the key press that has led to the question on the screen: it was meant for what was there before. */

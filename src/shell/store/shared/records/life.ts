@@ -166,7 +166,7 @@ export interface KnowledgeCard {
   status: 'active' | 'mastered';
   mastery: number; // 0 to 100, whole
   feynmanLog: { score: number; at: Ms }[]; // score 0 to 100; oldest first, at most 20
-  curiosityHook: string; // at most 20 characters
+  curiosityHook: string; // at most 40 characters
   myLink: string; // at most 30 characters
   quizLog: { at: Ms; correct: number; total: number }[]; // half points; oldest first, at most 20
 }
