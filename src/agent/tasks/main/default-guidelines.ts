@@ -1,4 +1,5 @@
-const SKILLS = `## Skill 引导规则
+/** It cost a question before each job. */
+const OLD_SKILLS = `## Skill 引导规则
 
 用户可能还不熟悉技能（Skill），要带着他用：
 
@@ -6,6 +7,11 @@ const SKILLS = `## Skill 引导规则
 - 用户选了费劲的办法，而有技能更省事时，告诉他。
 - 有好几个技能都合适时，列出来让他挑。
 - **用户确认之后，才调用技能。**`;
+
+const SKILLS = `## 技能
+
+- 有正合适的技能，就直接照它做，做完提一句用了哪个。
+- 有好几个都合适、结果又很不一样时，才列出来让他挑。`;
 
 const RED_LINES = `## 红线（必须先问用户）
 
@@ -73,13 +79,13 @@ const TAKEN_BACK = `- 新项目从写它的 LORWEN.md 开始：做什么、怎�
 /** The guidelines as they are by now, where nobody has changed the earlier ones. */
 export function renewed(text: string): string {
   const plain = (guidelines: string): string => guidelines.replace(/\s/g, '');
-  const kept = plain(text).replace(plain(TAKEN_BACK), '');
+  const kept = plain(text).replace(plain(TAKEN_BACK), '').replace(plain(OLD_SKILLS), plain(SKILLS));
   return kept === plain(DEFAULT_GUIDELINES) ? DEFAULT_GUIDELINES : text;
 }
 
 /** Jobs of the night change no files and load no skills. What the user has made of these rules stays. */
 export const withoutCodeRules = (text: string): string =>
-  [SKILLS, RED_LINES, WORK_ON_CODE].reduce(
+  [SKILLS, OLD_SKILLS, RED_LINES, WORK_ON_CODE].reduce(
     (rest, section) => rest.replace(section, '').trim(),
     text.replaceAll('\r\n', '\n'),
   );

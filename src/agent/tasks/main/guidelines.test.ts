@@ -14,7 +14,7 @@ test('a new user gets guidelines, and keeps what becomes of them', () => {
     '## 思维原则',
     '## 约束先行',
     '## 沟通方式',
-    '## Skill 引导规则',
+    '## 技能',
     '## 红线（必须先问用户）',
     '## 通用工程纪律',
     '## 编码准则',

@@ -31,7 +31,11 @@ export function progressText(event: AgentProgressEvent): ProgressText | null {
       return { text: `${toolLabel(event.toolName)}出错` };
     case 'confirm_request': {
       const { askOptions, args, toolName } = event;
-      return { text: askOptions ? `Lorwen想问你：${args.question ?? ''}` : `等待你确认：${toolLabel(toolName)}` };
+      return {
+        text: askOptions
+          ? `Lorwen想问你：${String(args.question ?? '').split('\n')[0]}`
+          : `等待你确认：${toolLabel(toolName)}`,
+      };
     }
     case 'answer':
       return { text: '后台的子任务还在做', thinks: true };

@@ -5,6 +5,7 @@ import { isComposing, isTyping } from '../../../../base/dom/page/keys';
 import { bridge } from '../../../../shell/bridge/page/bridge';
 import type { AgentConfirmAnswer, AgentProgressEvent } from '../../../../shell/bridge/shared/types';
 import { Store } from '../../../../shell/store/page/store';
+import { replyNodes } from '../../../../shell/ui/page/conversation/reply-nodes';
 import { showNotice } from '../../../../shell/ui/page/notices';
 import { isAnythingOpen } from '../../../../shell/ui/page/outside';
 import { Router } from '../../../../shell/ui/page/router';
@@ -226,9 +227,12 @@ function questionView(card: Card, askOptions: readonly unknown[]): TemplateResul
   const options = askOptions.map((option) => String(option ?? '').trim()).filter(Boolean);
   const question = visibleText(String(args.question ?? '')) || 'Lorwen想问你一个问题';
   const choose = (text: string): Promise<void> => answer(card, { confirmed: true, answer: text });
-  return html`<section class="agent-confirm ask" role="dialog" aria-label=${question}>
+  // A plan may stand behind the question, as a list or a table.
+  const [first, ...rest] = question.split('\n');
+  const plan = rest.join('\n').trim();
+  return html`<section class="agent-confirm ask" role="dialog" aria-label=${first}>
     <header>${badgeView(card, agentId ? '子任务 · 提问' : '提问')}<span class="hint">Lorwen在等你选择</span></header>
-    <div class="agent-confirm-body"><h3>${question}</h3><p>${card.request.takesWords ? '选一个，或者直接在下面写' : '选一个，Lorwen马上继续'}</p></div>
+    <div class="agent-confirm-body"><h3>${first}</h3>${plan ? html`<div class="prose">${replyNodes(plan)}</div>` : nothing}<p>${card.request.takesWords ? '选一个，或者直接在下面写' : '选一个，Lorwen马上继续'}</p></div>
     <footer>
       ${options.slice(0, MAX_OPTIONS).map((option) => button(visibleText(option), '', () => choose(option)))}
       ${allowText ? fieldView(choose) : nothing}

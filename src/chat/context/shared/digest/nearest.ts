@@ -15,7 +15,7 @@ const PAIRS_OF_LOGIN = 2;
 const SINGLE = 0.25;
 /** These say nothing alone. */
 const IN_ALL_TALK = new Set(
-  '的了是我你他她它们在有和就都也还要会能不没吗呢吧啊呀么什这那哪个啥咋怎多少几来去到上下说看想给把被让从对很太最一二三人大小中天年月日号时候前后今明昨干做弄行好事过点次',
+  '的了是我你他她它们在有和就都也还要会能不没吗呢吧啊呀么什这那哪个啥咋怎多少几来去到上下说看想给把被让从对很太最一二三人大小中天年月日号时候前后今明昨干做弄行好事过点次块元0123456789',
 );
 /** What was said before still counts: "那上个月呢". */
 const EARLIER = 0.5;
