@@ -27,8 +27,9 @@ async function syncHolidays(year: number): Promise<void> {
   if (isHolidayCacheFresh(Store.load('holidayCache'), year, Date.now())) return;
   const set = await fetchHolidays(year);
   if (!set) return;
-  const years = { ...Store.load('holidayCache')?.years, [year]: set };
-  void keep({ holidayCache: { years, syncedAt: Date.now() } });
+  const now = Date.now();
+  const { years, syncedAt = now } = Store.load('holidayCache') ?? {};
+  void keep({ holidayCache: { years: { ...years, [year]: { ...set, syncedAt: now } }, syncedAt } });
 }
 
 const asked = new Map<number, Promise<void>>();

@@ -111,6 +111,8 @@ test('a stored year is good for seven days, when it is whole', () => {
   expect(isHolidayCacheFresh(cache, 2026, 7 * DAY_MS + 2)).toBe(false);
   // Stored while the clock was a year ahead.
   expect(isHolidayCacheFresh({ ...cache, syncedAt: 365 * DAY_MS }, 2026, 1)).toBe(false);
+  const corrected = { ...cache, years: { ...cache.years, 2025: { ...getHolidays(2025), syncedAt: 30 * DAY_MS } } };
+  expect([2025, 2026].map((year) => isHolidayCacheFresh(corrected, year, 30 * DAY_MS))).toEqual([true, false]);
   expect([2027, 2028].map((year) => isHolidayCacheFresh(cache, year, 1))).toEqual([false, false]);
 });
 

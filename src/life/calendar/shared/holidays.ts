@@ -90,8 +90,8 @@ export function holidaysOfYear(cache: HolidayCache | undefined, year: number): H
  * store none.
  */
 export function isHolidayCacheFresh(cache: HolidayCache | undefined, year: number, now: number): boolean {
-  const { workdays } = recordOf(cache?.years?.[year]);
-  return Object.keys(recordOf(workdays)).length > 0 && Math.abs(now - (cache?.syncedAt ?? 0)) <= CACHE_TTL;
+  const { workdays, syncedAt = cache?.syncedAt } = recordOf(cache?.years?.[year]);
+  return Object.keys(recordOf(workdays)).length > 0 && Math.abs(now - (Number(syncedAt) || 0)) <= CACHE_TTL;
 }
 
 /** Reads a year of the holiday service. Throws what it says when it refuses; null for a year that it doesn't know yet. */

@@ -244,6 +244,7 @@ export interface HolidayCache {
 export interface HolidaySet {
   holidays: Record<Day, string>; // their names
   workdays: Record<Day, string>; // "班"
+  syncedAt?: Ms; // older sets have that of the cache
 }
 export interface HuangliCache {
   dates: Record<Day, AlmanacRecord>; // at most 800, the latest
