@@ -40,6 +40,9 @@ export function groupSessionsByAge<S extends Dated>(sessions: readonly S[], now:
     .filter((group) => group.sessions.length > 0);
 }
 
+/** What an agent job has said at its time: nobody has talked there. */
+export const isOfJob = (id: string): boolean => id.startsWith('session_cron_');
+
 export function shouldAutoArchive(session: Dated & Pick<AgentSessionRecord, 'archived'>, now: Date): boolean {
   return !session.archived && now.getTime() - timeOf(session) > AUTO_ARCHIVE_DAYS * DAY_MS;
 }

@@ -74,6 +74,7 @@ test('tells which files changed since the last look, and nothing of the first', 
   await beat();
   put('a.txt', 'longer');
   put('.env', 'secret');
+  put('~$周报.docx', '');
   put('新.txt', '');
   rmSync(file('b.txt'));
   await beat();

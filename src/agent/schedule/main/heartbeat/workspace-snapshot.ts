@@ -38,8 +38,8 @@ export function eachEntry(root: string, visit: (path: string, entry: Dirent) => 
   walk('');
 }
 
-/** Whether a file's changes are worth telling. */
-export const isShown = (name: string): boolean => !name.startsWith('.') && name !== NOTE_FILE;
+/** Whether a file's changes are worth telling. Office lays one that begins with "~" beside each text that is open. */
+export const isShown = (name: string): boolean => !/^[.~]/.test(name) && name !== NOTE_FILE;
 
 /** What tells a file's state without reading it. Hidden files, links, and what programs make are left out. */
 export function buildFileSnapshot(root: string): [path: string, fingerprint: string][] {

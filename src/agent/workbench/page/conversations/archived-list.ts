@@ -1,4 +1,4 @@
-import { html, render, type TemplateResult } from 'lit-html';
+import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { tsToLocalDate } from '../../../../base/data/shared/dates';
 import { dayText, timeName } from '../../../../base/data/shared/day-names';
 import { byId, onClick } from '../../../../base/dom/page/elements';
@@ -7,13 +7,21 @@ import { Store } from '../../../../shell/store/page/store';
 import type { AgentSessionRecord } from '../../../../shell/store/shared/records';
 import { showConfirm } from '../../../../shell/ui/page/dialogs';
 import { nameInRow } from '../../../../shell/ui/page/name-in-row';
+import { isOfJob } from '../../shared/session-age';
 import { deleteSession, listArchivedSessions, unarchiveSession } from './sessions';
 
 /** In the settings: what the list beside the page doesn't show any more. */
 export function renderArchivedSessionsList(): void {
   const list = byId('archived-sessions-list');
-  const rows = listArchivedSessions().map(rowView);
-  if (list) render(rows.length > 0 ? rows : emptyNote('暂无已归档对话'), list);
+  if (!list) return;
+  const archived = listArchivedSessions();
+  const own = archived.filter(({ id }) => !isOfJob(id));
+  const ofJobs = archived.filter(({ id }) => isOfJob(id));
+  const jobs = html`<details>
+    <summary>定时任务的对话（${ofJobs.length}）</summary>
+    ${ofJobs.map(rowView)}
+  </details>`;
+  render([own.length > 0 ? own.map(rowView) : emptyNote('暂无已归档对话'), ofJobs.length > 0 ? jobs : nothing], list);
 }
 
 onClick('archived-sessions-refresh', renderArchivedSessionsList);

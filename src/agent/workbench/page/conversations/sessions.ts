@@ -7,7 +7,7 @@ import { Store } from '../../../../shell/store/page/store';
 import type { AgentSessionRecord, SessionId } from '../../../../shell/store/shared/records';
 import { showConfirm } from '../../../../shell/ui/page/dialogs';
 import { showToast } from '../../../../shell/ui/page/toast';
-import { AUTO_ARCHIVE_DAYS, autoArchived, byLastUse, shouldAutoArchive } from '../../shared/session-age';
+import { AUTO_ARCHIVE_DAYS, autoArchived, byLastUse, isOfJob, shouldAutoArchive } from '../../shared/session-age';
 import { composer } from '../composer/input-box';
 import { tasks } from '../tasks/running-tasks';
 import { conversation } from './conversation';
@@ -186,8 +186,9 @@ export function archiveStaleSessions(): void {
     (session) => session.id !== conversation.id && shouldAutoArchive(session, now),
   );
   if (stale.length === 0) return;
-  const notice = `已自动归档 ${stale.length} 个超过 ${AUTO_ARCHIVE_DAYS} 天未活跃的对话 · 设置 → Agent → 已归档对话 可恢复`;
+  const own = stale.filter(({ id }) => !isOfJob(id));
+  const notice = `已自动归档 ${own.length} 个超过 ${AUTO_ARCHIVE_DAYS} 天未活跃的对话 · 设置 → Agent → 已归档对话 可恢复`;
   save({ ...sessions, ...Object.fromEntries(stale.map((session) => [session.id, autoArchived(session, now)])) }, () =>
-    setTimeout(() => showToast(notice, 'info'), ARCHIVE_NOTICE_MS),
+    setTimeout(() => own.length > 0 && showToast(notice, 'info'), ARCHIVE_NOTICE_MS),
   );
 }
