@@ -2,6 +2,7 @@ import { homedir } from 'node:os';
 import { expect, test } from 'vitest';
 import type { RuleDraft } from '../../../../shell/bridge/shared/types';
 import { describeRules } from './coverage';
+import { isAtPlace, placesOfRule } from './meaning';
 
 const rule = (matcher: string, action: RuleDraft['action'] = 'deny', op?: RuleDraft['op']): RuleDraft => ({
   matcher,
@@ -31,4 +32,13 @@ test('each rule says what it covers, and what an earlier one decides in its plac
   expect(hosts[1]!.text).toBe('管到：evil.example 和它的子域名；先按前面的「*」（拒绝）');
   const commands = describeRules('command', [rule('git*', 'allow'), rule('git push*', 'ask')]);
   expect(commands[1]!.text).toBe('管到：「git push」开头的命令；先按前面的「git*」（放行）');
+});
+
+test.each([
+  ['桌面/私密', '/home/me/Desktop/私密/a.txt'],
+  ['桌面/私密', '/home/me/OneDrive/桌面/私密'],
+  ['~/文稿/', '/home/me/Documents/a.txt'],
+  ['下载', '/home/me/Downloads/a.txt'],
+])('%s means the folder that the system shows by this name: %s', (matcher, path) => {
+  expect(placesOfRule(matcher, '/home/me').some((place) => isAtPlace(path, place, false))).toBe(true);
 });

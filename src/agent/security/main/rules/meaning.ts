@@ -8,6 +8,14 @@ import { hostOfRule, matchesGlob } from './patterns';
 /** Stands before what counts in every folder: after any folders, a name begins. */
 const ANYWHERE = '**//';
 const HOME = /^(?:[~～]|\$HOME|\$\{HOME\}|%USERPROFILE%)(?=$|[/\\])/i;
+/** Explorer and Finder show these folders by names that they don't have on the disk. */
+const SHOWN_FOLDERS = new Map([
+  ['桌面', 'Desktop'],
+  ['文档', 'Documents'],
+  ['文稿', 'Documents'],
+  ['下载', 'Downloads'],
+]);
+const SHOWN = /^([~～][/\\])?(桌面|文档|文稿|下载)(?=$|[/\\])/;
 const MANY_PLACES = /.[,，;；、]\s*(?:[~～*/.]|[a-z]:[\\/])/i;
 const MAX_ALTERNATIVES = 32;
 
@@ -26,6 +34,11 @@ function alternatives(text: string): string[] {
   return found;
 }
 
+/** As it is written, and as the folder is called on the disk. */
+const namesOnDisk = (place: string): string[] => [
+  ...new Set([place, place.replace(SHOWN, (_, home = '', name) => home + SHOWN_FOLDERS.get(name))]),
+];
+
 /** Paths come in quotes, with the signs of a Chinese keyboard, and out of a terminal with "\ " for a blank. */
 const withoutMarks = (text: string): string =>
   pathOfAddress(text.replace(/^["'“‘「『](.+)["'”’」』]$/, '$1'))
@@ -40,13 +53,15 @@ const withoutMarks = (text: string): string =>
 export function placesOfRule(matcher: string, homeDir: string | null = homedir()): string[] {
   const { join } = homeDir && isWindowsPath(homeDir) ? win32 : posix;
   const text = withoutMarks(matcher.trim());
-  return alternatives(text).flatMap((one) => {
-    const place = one.replace(/^\.[/\\]+/, '').replace(/(?<=[^/\\:])[/\\]+$/, '');
-    if (!place) return [];
-    if (homeDir && HOME.test(place)) return withRealPlace(join(homeDir, place.replace(HOME, '')));
-    if (/^[/\\]/.test(place) || isWindowsPath(place)) return withRealPlace(place);
-    return place.startsWith('**') ? [place] : [ANYWHERE + place];
-  });
+  return alternatives(text)
+    .flatMap(namesOnDisk)
+    .flatMap((one) => {
+      const place = one.replace(/^\.[/\\]+/, '').replace(/(?<=[^/\\:])[/\\]+$/, '');
+      if (!place) return [];
+      if (homeDir && HOME.test(place)) return withRealPlace(join(homeDir, place.replace(HOME, '')));
+      if (/^[/\\]/.test(place) || isWindowsPath(place)) return withRealPlace(place);
+      return place.startsWith('**') ? [place] : [ANYWHERE + place];
+    });
 }
 
 function withRealPlace(place: string): string[] {
