@@ -113,6 +113,19 @@ async function aiGenerate(): Promise<void> {
   showToast(title().checkVisibility() ? 'AI 已生成，点击添加保存' : '便利贴写好了，在「想法便利贴」里等你添加');
 }
 
+/** A title is one short line: whatever else is pasted there goes whole into the text. */
+function takeLongPaste(event: ClipboardEvent): void {
+  const text = event.clipboardData?.getData('text/plain').trim() ?? '';
+  const { value, maxLength, selectionStart, selectionEnd } = title();
+  const room = maxLength - value.length + (selectionEnd ?? 0) - (selectionStart ?? 0);
+  if (text.length <= room && !text.includes('\n')) return;
+  event.preventDefault();
+  showContent();
+  content().value = [content().value, text].filter(Boolean).join('\n');
+  content().dispatchEvent(new Event('input', { bubbles: true }));
+  content().focus();
+}
+
 let typed: Autosave | undefined;
 
 export function initQuickBar(): void {
@@ -123,6 +136,7 @@ export function initQuickBar(): void {
   if (unsaved.content) showContent();
   typed = watchUnsaved([title(), content()], () => ({ title: title().value, content: content().value }));
   title().addEventListener('input', countTitle);
+  title().addEventListener('paste', takeLongPaste);
   for (const event of ['input', 'focus']) title().addEventListener(event, showContent);
   onEnter(title(), () => void quickAdd());
   onClick('sticky-add-btn', () => void quickAdd());
