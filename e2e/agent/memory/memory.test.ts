@@ -76,10 +76,10 @@ test('memories of the chat are looked through, changed and deleted', async () =>
   const { page } = app;
   const stored = () => app.stored('aiMemories') as { id: string; content: string; updated_at?: number }[];
 
-  await page.evaluate(() => window.Router?.navigateTo('ai'));
+  await app.go('ai');
   await page.click('#ai-memory-toggle');
   const panel = page.locator('#ai-memory-panel');
-  expect(await panel.locator('.memory-card').count()).toBe(8);
+  await expect.poll(() => panel.locator('.memory-card').count()).toBe(8);
   expect(await panel.textContent()).toMatch(/共 9 条[\s\S]*😊 <b>[\s\S]*⭐⭐[\s\S]*还有 1 条更早的记忆/);
   await panel.locator('.memory-card-delete').first().dblclick({ delay: 50 });
   await expect.poll(() => panel.textContent()).not.toContain('第 9 件事');
@@ -92,7 +92,7 @@ test('memories of the chat are looked through, changed and deleted', async () =>
 
   await page.waitForSelector('text=已陪伴你 1 天 · 共 8 条记忆');
   // The field of the page that was left keeps the focus until the next frame.
-  await page.waitForFunction(() => document.activeElement === document.body);
+  await page.waitForFunction(() => document.activeElement?.matches('h1'));
   await page.keyboard.press('Control+z');
   await page.waitForSelector('text=共 9 条记忆');
   const card = (i: number) => page.locator(`#memory-bank-list .memory-card[data-id="mem_${i}"]`);
