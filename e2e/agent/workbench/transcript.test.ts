@@ -364,6 +364,13 @@ test('a message takes back the conversation and the files, unless the files can�
   await expect.poll(() => agent.discarded).toEqual([second]);
   expect(asked).toEqual([second, second]);
 
+  await page.locator('#agent-messages .user').first().focus();
+  await page.keyboard.press('Enter');
+  await page.getByRole('menuitem', { name: '对话回退到此处' }).press('Enter');
+  await expect.poll(() => texts('.ai-message')).toHaveLength(1);
+  await page.click('.toast >> text=撤销');
+  await expect.poll(() => texts('.ai-message')).toHaveLength(3);
+
   await start('第三件');
   await takeBack('对话回退到此处');
   await app.told('Agent 正在运行中，请等待完成');

@@ -523,6 +523,13 @@ test('messages are quoted, remembered as tasks and deleted, by mouse and by keyb
   await expect.poll(() => messages(app)).toEqual(others);
   await page.waitForFunction(() => !document.querySelector('[data-id=msg_0], [data-id=msg_1], .ai-tick'));
 
+  await page.click('[data-id=msg_3] .ai-message-bubble', { button: 'right' });
+  await page.click('#ai-ctx-menu >> button:has-text("删除")');
+  await page.waitForSelector('[data-id=msg_3]', { state: 'detached' });
+  await page.click('.toast:has-text("消息已删除") >> text=撤销');
+  await page.waitForSelector('[data-id=msg_3] ~ [data-id=msg_4]');
+  await expect.poll(() => messages(app)).toEqual(others);
+
   // With a question goes the answer that is on its way.
   server.answer({ lines: [piece('从前有座'), FOREVER] });
   await send(page, '讲个故事');

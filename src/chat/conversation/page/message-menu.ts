@@ -4,10 +4,14 @@ import { MessageChoice } from '../../../shell/ui/page/conversation/message-choic
 import { initMessageMenu } from '../../../shell/ui/page/conversation/message-menu';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import type { MenuEntry } from '../../../shell/ui/page/item-menu';
+import { showToast } from '../../../shell/ui/page/toast';
 import { composer, quotes } from './input-box';
 import { copyMessage, exportAsSticky, remindFromMessage, stickyFromMessage } from './message-actions';
 import { deleteMessages } from './message-list';
-import { findMessage, getChatHistory } from './transcript';
+import { findMessage, getChatHistory, wayBackOf } from './transcript';
+
+/** So long a deleted message can be had back. */
+const UNDO_MS = 12_000;
 
 interface Entry extends Pick<MenuEntry, 'label' | 'icon'> {
   act: (id: string, content: string) => void;
@@ -33,9 +37,11 @@ export function initMessageActions(list: HTMLElement): void {
       label: '删除',
       icon: '#i-trash-2',
       act(id) {
+        const putBack = wayBackOf(id);
         deleteMessages(new Set([id]));
         // The keys went with the message.
         composer.box.focus({ preventScroll: true });
+        showToast('消息已删除', 'info', UNDO_MS, { label: '撤销', act: putBack });
       },
     },
     {

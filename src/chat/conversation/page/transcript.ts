@@ -84,6 +84,20 @@ export function removeMessages(ids: ReadonlySet<string>): void {
   dropLostCards();
 }
 
+/** Puts a message that is removed afterwards back where it stands now, with its card. The page hears of it like of any other. */
+export function wayBackOf(id: string): () => void {
+  const isRecent = getChatHistory().some((message) => message.id === id);
+  const list = isRecent ? getChatHistory() : getArchive();
+  const place = list.findIndex((message) => message.id === id);
+  const taken = list.slice(place, place + 1);
+  const cards = storedCards().filter((card) => card.id === id);
+  return () => {
+    const chatCards = [...storedCards(), ...cards];
+    if (isRecent) void keep({ chatCards, aiChatHistory: getChatHistory().toSpliced(place, 0, ...taken) });
+    else void keep({ chatCards, aiChatHistoryArchive: getArchive().toSpliced(place, 0, ...taken) });
+  };
+}
+
 /** A card goes with its message, also when that was deleted on the phone or has left the archive. */
 export function dropLostCards(): void {
   const cards = storedCards();

@@ -88,8 +88,7 @@ export async function collectChatText(): Promise<void> {
   if (!box || !text) return showToast('先在输入框里写点内容，再收进知识库', 'info');
   if (collecting.has(text)) return showToast('正在收，好了会告诉你', 'info');
   collecting.add(text);
-  const isStored = await announce(runFromText(text));
-  collecting.delete(text);
+  const isStored = await announce(runFromText(text)).finally(() => collecting.delete(text));
   // The user may have typed on meanwhile, and a card keeps no more than this.
   if (isStored && box.value === typed && text.length <= LIMITS.source) setBoxText(box, '');
 }

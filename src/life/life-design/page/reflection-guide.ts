@@ -154,8 +154,21 @@ function goOnTalking({ date, answers }: Asking, place: number): void {
   else say(STAYING);
 }
 
-/** Has the model find what went well and what fell short, and stores the day. With or without it, no answer is lost. */
+/** Whatever goes wrong, the box can be used again, and the answers wait for the next time. */
 async function finishReflectionGuide(guide: Asking, isAnswer: Promise<boolean>): Promise<void> {
+  try {
+    await storeReflection(guide, isAnswer);
+  } finally {
+    if (modes.guide.stage === 'finishing') {
+      pause(guide.date, guide.answers);
+      chat.removeTyping();
+      chat.setInputDisabled(false);
+    }
+  }
+}
+
+/** Has the model find what went well and what fell short, and stores the day. With or without it, no answer is lost. */
+async function storeReflection(guide: Asking, isAnswer: Promise<boolean>): Promise<void> {
   const { date, answers } = guide;
   const day = newReflection(date, answers);
   keepUnfinished({ date, answers: [...answers] });

@@ -146,14 +146,17 @@ async function draftFor(date: Day): Promise<void> {
   draftButton().textContent = '生成中…';
   showEditorStatus('正在生成日记草稿…');
   showEditorStatus(await writeDraft(date, summary));
-  draftButton().textContent = '让Lorwen帮我写';
 }
 
 export async function handleAiDiaryDraft(): Promise<void> {
   if (busy || draftButton().disabled) return;
   // From the click on: a second one while the summary is read would pay for a second draft.
   busy = true;
-  await draftFor(editorDate());
-  busy = false;
+  try {
+    await draftFor(editorDate());
+  } finally {
+    busy = false;
+    draftButton().textContent = TITLE;
+  }
   void refreshAiDraftBtn(editorDate());
 }

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
-import { popupAt } from './popups';
+import { popupAt, popupBeside } from './popups';
 
 /** A window of 1024 × 768. */
 test.each([
@@ -25,4 +25,19 @@ test('what a key opens stands at its element', () => {
   button.addEventListener('click', (event) => popupAt(popup, event));
   button.click();
   expect([popup.style.left, popup.style.top]).toEqual(['300px', '238px']);
+});
+
+test.each([
+  ['behind it', 100, 220, '228px'],
+  ['before it, where there is no room behind', 800, 920, '412px'],
+  ['narrower, where it fits on neither side as it is', 380, 660, '8px'],
+  ['over or under what was pressed, where the window is full', 250, 780, '250px'],
+])('a card stands beside its day: %s', (_place, left, right, wanted) => {
+  const [popup, day] = [document.createElement('div'), document.createElement('div')];
+  const width = () => Math.min(380, Number.parseFloat(popup.style.maxWidth) || 380);
+  Object.defineProperties(popup, { offsetWidth: { get: width }, offsetHeight: { value: 300 } });
+  day.getBoundingClientRect = () => ({ left, right, top: 100, bottom: 200 }) as DOMRect;
+  popupBeside(popup, day, day);
+  expect(popup.style.left).toBe(wanted);
+  expect(Number.parseFloat(wanted) + width()).toBeLessThanOrEqual(innerWidth);
 });

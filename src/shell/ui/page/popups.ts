@@ -2,6 +2,8 @@ import type { Dispose } from '../../../base/data/shared/disposers';
 import { publish } from '../../modules/page/modules';
 
 const GAP = 8;
+/** Narrower than this, what stands beside something can't be read well. */
+const LEAST_BESIDE = 280;
 
 interface Popup {
   element: HTMLElement;
@@ -68,15 +70,19 @@ export function popupBeside(popup: HTMLElement, element: Element, pressed: Eleme
   const { style } = popup;
   const edge = element.closest('.main-content')?.getBoundingClientRect().top ?? 0;
   const { left, right, top } = element.getBoundingClientRect();
+  style.maxWidth = '';
   const width = popup.offsetWidth;
-  const side = right + GAP + width <= innerWidth - GAP ? right + GAP : left - GAP - width;
-  const isBeside = side >= GAP;
+  const [before, behind] = [left - 2 * GAP, innerWidth - right - 2 * GAP];
+  const isBehind = behind >= Math.min(width, before);
+  const free = isBehind ? behind : before;
+  const isBeside = free >= Math.min(width, LEAST_BESIDE);
+  if (isBeside) style.maxWidth = `${free}px`;
   const { top: upper, bottom: lower } = pressed.getBoundingClientRect();
   const room = isBeside ? innerHeight - edge : Math.max(upper - edge, innerHeight - lower);
   style.maxHeight = `${room - 2 * GAP}px`;
   popupAt(popup, pressed);
   if (!isBeside) return;
-  style.left = `${side}px`;
+  style.left = `${isBehind ? right + GAP : left - GAP - popup.offsetWidth}px`;
   style.top = `${Math.max(edge + GAP, Math.min(top, innerHeight - popup.offsetHeight - GAP))}px`;
 }
 

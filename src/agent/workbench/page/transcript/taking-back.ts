@@ -14,6 +14,8 @@ import { redraw, transcript } from './message-list';
 
 /** More files aren't named one by one. */
 const MAX_SHOWN = 30;
+/** So long what was taken away can be had back. */
+const UNDO_MS = 12_000;
 
 /** The user's own messages lead back to themselves, but for a click that chooses messages. */
 export function initTakingBack(): void {
@@ -51,11 +53,19 @@ async function cut(index: number, isUndone = false): Promise<boolean> {
 }
 
 async function rewindChat(index: number): Promise<void> {
-  const before = taskIds(conversation.entries);
+  const before = conversation.entries;
   if (!(await cut(index))) return;
-  const left = taskIds(conversation.entries);
-  await forgetTasks(before.filter((id) => !left.includes(id)));
-  showToast('对话已回退到选定位置');
+  const after = conversation.entries;
+  const left = taskIds(after);
+  await forgetTasks(taskIds(before).filter((id) => !left.includes(id)));
+  // Once something new was said, or another conversation is open, the old end fits nowhere.
+  const undo = async (): Promise<void> => {
+    if (conversation.entries !== after) return showToast('对话已经接着往下走了，收不回来了', 'info');
+    if (!(await conversation.keep(before))) return;
+    redraw();
+    estimateContext();
+  };
+  showToast('对话已回退到选定位置', 'success', UNDO_MS, { label: '撤销', act: undo });
 }
 
 /** The files first: the way back to them is in what would be cut. */
