@@ -19,8 +19,9 @@ async function openWizard(): Promise<void> {
   await app.page.waitForSelector('.guide-next');
 }
 
-test('newcomers are greeted, and any way out counts', async () => {
+test('the guide comes when it is asked for, and any way out counts', async () => {
   const { page } = app;
+  await page.evaluate(() => window.AgentGuide!.show!());
   await page.waitForSelector('.guide-begin');
   expect(await hasSeen()).toBe(false);
   await page.keyboard.press('ArrowRight');

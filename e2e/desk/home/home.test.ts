@@ -68,15 +68,14 @@ test('the very first start: a letter, then a page that is whole and stands still
   const list = page.locator('#changelog-list');
   await list.waitFor();
   expect(await shown('navbar-bell-dot')).toBe(true);
-  const greeted = page.evaluate(() =>
-    window.letterClosed?.().then(() => document.querySelector('#changelog-modal.show')),
-  );
   await page.keyboard.press('Escape');
   await page.keyboard.press('Tab');
   expect(await page.evaluate(() => document.activeElement?.closest('.modal')?.id)).toBe('changelog-modal');
   expect(await list.innerText()).toContain('—— Lorwen');
+  // Not what is new, but what can be done at once.
+  expect(await list.innerText()).toContain('初次见面');
+  expect(await shown('changelog-first-diary')).toBe(true);
   await page.click('#changelog-close');
-  await greeted;
   await list.waitFor({ state: 'hidden' });
   expect(await shown('navbar-bell-dot')).toBe(false);
   await expect.poll(() => app.stored('changelogReadVersion')).toMatch(/^v\d/);
@@ -92,6 +91,7 @@ test('the very first start: a letter, then a page that is whole and stands still
   // Read once, it is still there for the bell.
   await page.click('#navbar-bell');
   await page.clock.runFor(1000);
+  expect(await shown('changelog-first-diary')).toBe(false);
   await page.mouse.click(5, 5);
   await list.waitFor({ state: 'hidden' });
 });

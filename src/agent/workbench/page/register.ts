@@ -1,37 +1,25 @@
-import { bring, registerLater } from '../../../shell/modules/page/later';
-import { modules, publish } from '../../../shell/modules/page/modules';
+import { registerLater } from '../../../shell/modules/page/later';
+import { publish } from '../../../shell/modules/page/modules';
 import { registerSettingsCards } from '../../../shell/settings/page/cards';
 import { Store } from '../../../shell/store/page/store';
-import { parseHash, registerPage } from '../../../shell/ui/page/pages';
+import { registerPage } from '../../../shell/ui/page/pages';
 import { followAgentNotices } from './agent-notices';
 import { accumulateChatCost } from './costs';
 
 const fillSettings = () => import('./settings/run-settings').then(({ fillAgentSettings }) => fillAgentSettings());
 const listBackups = () => import('./settings/file-backups').then(({ loadFileBackupList }) => loadFileBackupList());
 
-const GUIDE = '新手引导';
-/** The first page has come in. */
-const GUIDE_AFTER_MS = 1000;
-
 const hasSeen = (): boolean => Boolean(Store.load('hasSeenAgentGuide'));
 
-/** Newcomers see the guide once; the help shows it again. */
+/** For who asks for it, in the help. */
 function registerGuide(): void {
   publish('AgentGuide', { hasSeen });
   registerLater({
-    name: GUIDE,
+    name: '新手引导',
     load: () => import('./guide/guide').then(({ registerGuide: register }) => register()),
     opens: ['AgentGuide.show'],
     isRare: true,
   });
-  const greet = async (): Promise<void> => {
-    if (hasSeen()) return;
-    await modules.letterClosed?.();
-    await bring(GUIDE);
-    // Whoever has gone on already isn't held up: there is a next start.
-    if (parseHash().module === 'welcome') modules.AgentGuide?.show();
-  };
-  document.addEventListener('store-ready', () => setTimeout(greet, GUIDE_AFTER_MS), { once: true });
 }
 
 export function registerWorkbench(): void {

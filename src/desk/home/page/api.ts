@@ -1,5 +1,4 @@
 import type { scrollToCenter } from '../../../base/dom/page/scroll';
-import type { letterClosed } from './changelog';
 import type { helpData } from './help/help';
 import type { openHelp } from './help/help-dialog';
 import type { updateWelcomeData } from './home';
@@ -9,7 +8,6 @@ declare module '../../../shell/modules/page/modules' {
     updateWelcomeData: typeof updateWelcomeData;
     /** Another name of the same. */
     updateWelcomePage: typeof updateWelcomeData;
-    letterClosed: typeof letterClosed;
     scrollToCenterSmooth: typeof scrollToCenter;
     /** Without a section, the first. */
     openHelp: typeof openHelp;

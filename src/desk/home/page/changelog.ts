@@ -1,17 +1,17 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { dayText } from '../../../base/data/shared/day-names';
-import { byId } from '../../../base/dom/page/elements';
+import { byId, onClick } from '../../../base/dom/page/elements';
+import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { Dialog } from '../../../shell/ui/page/dialog';
-import { CHANGELOG, letterOf } from '../shared/letters';
+import { Router } from '../../../shell/ui/page/router';
+import { CHANGELOG, letterOf, WELCOME } from '../shared/letters';
 
 const READ_VERSION_KEY = 'changelogReadVersion';
 /** The splash has gone. */
 const OPENS_AFTER_MS = 800;
 
 const [newest] = CHANGELOG;
-let closed = Promise.resolve();
-let tellClosed = (): void => {};
 
 let comesByItself = false;
 
@@ -31,12 +31,16 @@ function letterBody(text: string): TemplateResult {
     <p class="changelog-sign-off">—— ${signOff}</p>`;
 }
 
-function renderChangelog(): void {
-  const list = byId('changelog-list');
-  if (!list) return;
+function news(): TemplateResult {
   const body =
     'text' in newest ? letterBody(newest.text) : html`<ul>${newest.items.map((item) => html`<li>${item}</li>`)}</ul>`;
-  render(html`<header><strong>${newest.version}</strong><time>${dayText(newest.date)}</time></header>${body}`, list);
+  return html`<header><strong>${newest.version}</strong><time>${dayText(newest.date)}</time></header>${body}`;
+}
+
+function renderChangelog(): void {
+  const isNewHere = comesByItself && !Store.load(READ_VERSION_KEY);
+  byId('changelog-first-diary')!.hidden = !isNewHere || !modules.openDiaryEditModal;
+  render(isNewHere ? letterBody(WELCOME) : news(), byId('changelog-list')!);
 }
 
 export function openChangelog(): void {
@@ -49,21 +53,20 @@ function closeChangelog(): void {
   dialog.close();
   void Store.save(READ_VERSION_KEY, newest.version);
   showDot(false);
-  tellClosed();
 }
 
-/** At the first start of a release its letter opens by itself. */
+onClick('changelog-first-diary', () => {
+  closeChangelog();
+  Router.navigateTo('memo', 'diary');
+  modules.openDiaryEditModal?.(null);
+});
+
+/** At the first start of a release its letter opens by itself; at the very first one, a few words of welcome. */
 export function checkUnreadChangelog(): void {
   if (Store.load(READ_VERSION_KEY) === newest.version) return;
   showDot(true);
-  closed = new Promise((done) => {
-    tellClosed = done;
-  });
   setTimeout(() => {
     comesByItself = true;
     openChangelog();
   }, OPENS_AFTER_MS);
 }
-
-/** Settles when no letter opens by itself any more: whatever else greets the user waits for it. */
-export const letterClosed = (): Promise<void> => closed;

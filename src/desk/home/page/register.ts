@@ -3,7 +3,6 @@ import { scrollToCenter } from '../../../base/dom/page/scroll';
 import { registerLater } from '../../../shell/modules/page/later';
 import { modules, publish } from '../../../shell/modules/page/modules';
 import { registerPage } from '../../../shell/ui/page/pages';
-import { letterClosed } from './changelog';
 import { bindGrowthFootprint } from './growth-footprint';
 import { followData, showHome, updateWelcomeData } from './home';
 import { checkLearningStreak, followLearning } from './learning-rewards';
@@ -19,7 +18,6 @@ const COMPANION_READY_MS = 2500;
 
 export function registerHome(): void {
   publish('scrollToCenterSmooth', scrollToCenter);
-  publish('letterClosed', letterClosed);
   registerLater({
     name: '帮助',
     load: () => import('./help/help-dialog').then(({ registerHelp }) => registerHelp()),

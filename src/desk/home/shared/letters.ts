@@ -28,6 +28,21 @@ Agent 帮你动电脑之前，哪些可以直接做、哪些要先问你、哪�
   },
 ];
 
+/** Instead of what is new: to somebody who has just come, all of it is. */
+export const WELCOME = `嗨，初次见面，我是Lorwen。
+我就住在这台电脑里，陪你写日记、记账、列任务，也陪你说说话。
+
+📔 你写下的，都在你自己这里
+日记、账单和任务存在这台电脑上，没有账号，也不用登录。
+
+🌱 先做一件小事吧
+写一篇日记，一句话也算。现在就能写，什么都不用设置。
+
+☕ 别的都不急
+哪天想和我聊天，或者想让 Agent 帮你做电脑上的活儿，点右上角的问号，我一样一样讲给你听。
+
+——Lorwen，在这儿陪着你 ✦`;
+
 interface Letter {
   paragraphs: string[];
   /** Without the dashes before it. */
