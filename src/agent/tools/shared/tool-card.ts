@@ -218,6 +218,9 @@ const CARDS: Record<string, ToolCard> = {
       ({ message, replaced = 0 }) => text(message, `已替换 ${replaced} 处`),
     ),
   },
+  file_move: { main: ({ source, destination }) => `${text(source)} → ${text(destination)}` },
+  file_delete: { main: fileOf },
+  file_mkdir: { main: fileOf },
   bash: {
     main: ({ command }) => text(command),
     input: ({ command }) => code(text(command), 'bash'),
@@ -276,7 +279,7 @@ const CARDS: Record<string, ToolCard> = {
     done: (_args, result) => `【已使用 Claude Code 执行子任务】\n${result}`,
   },
   ask_user: {
-    main: ({ question }) => cutText(text(question), HEAD_PROMPT),
+    main: ({ question }) => cutText(text(question).split('\n')[0]!, HEAD_PROMPT),
   },
   task: {
     main: (args) => cutText(jobOf(args), HEAD_PROMPT),
