@@ -6,7 +6,7 @@ import type { McpServerInput } from '../../../shell/bridge/shared/types/agent';
 import { type Say, setStatus } from '../../../shell/settings/page/status-line';
 import { whileBusy } from '../../../shell/ui/page/busy';
 import { keepFields } from '../../../shell/ui/page/kept-fields';
-import { readArguments } from '../shared/argument-text';
+import { readArguments, readServers } from '../shared/argument-text';
 import { reportChange } from './changes';
 
 const FIELDS = ['name', 'url', 'command', 'args', 'timeout'] as const;
@@ -37,8 +37,16 @@ function close(): void {
   for (const name of FIELDS) field(name).value = '';
 }
 
-function read(): McpServerInput {
+/** A text: what is to be answered first. */
+function read(): McpServerInput | string {
   const [name, url, command, more, timeout] = FIELDS.map((each) => field(each).value.trim()) as string[];
+  const written = [url!, command!].flatMap(readServers);
+  const meant = written.length > 1 ? written.find((server) => server.name === name) : written[0];
+  if (meant) return { ...meant.entry, name: name || meant.name, ...(timeout && { timeout: Number(timeout) }) };
+  if (written.length > 0) {
+    const names = written.map((server) => server.name).join('、');
+    return `这段配置里有 ${written.length} 个服务器：${names}。要加哪一个？把它的名字填进「服务器名」再保存`;
+  }
   return {
     name,
     ...(url && { url }),
@@ -51,6 +59,12 @@ const save = (): unknown => whileBusy(byId('mcp-server-save')!, add);
 
 async function add(): Promise<void> {
   if (holdsUnread(form())) return;
-  const request = bridge!.ipc.invoke('mcp-server-add', read());
+  const server = read();
+  if (typeof server === 'string') {
+    say('error', server);
+    field('name').focus();
+    return;
+  }
+  const request = bridge!.ipc.invoke('mcp-server-add', server);
   if (await reportChange(request, say, { done: '', failed: '添加失败' })) close();
 }

@@ -113,6 +113,21 @@ test('servers are added, switched off and deleted; a refusal is told in the word
   await says('还没有自配服务器');
 });
 
+test('the address takes the configuration that guides give; of several servers the form asks which', async () => {
+  const config = { mcpServers: { maps: { url: 'https://maps.example' }, files: { command: 'npx', args: ['files'] } } };
+  type('mcp-server-url', JSON.stringify(config));
+  const save = document.getElementById('mcp-server-save')!;
+  answers['mcp-server-add'] = { ok: true, message: '' };
+  save.click();
+  await says('有 2 个服务器：maps、files');
+  expect(invoke).not.toHaveBeenCalledWith('mcp-server-add', expect.anything());
+  type('mcp-server-name', 'files');
+  await expect.poll(() => save.hasAttribute('disabled') || save.getAttribute('aria-busy') === 'true').toBe(false);
+  save.click();
+  const added = { name: 'files', command: 'npx', args: ['files'] };
+  await expect.poll(() => invoke.mock.calls).toContainEqual(['mcp-server-add', added]);
+});
+
 test('a row tells how the server’s last start went, also once the first one is over', async () => {
   const server = { args: [], envKeys: [], authType: 'none', oauth: null, disabled: false } as const;
   const of = (name: string, start: Partial<McpServerSummary>) => ({ ...server, name, segment: name, ...start });

@@ -43,19 +43,30 @@ export function readCommandLine(line: string): CommandLine {
   return { env: Object.fromEntries(env), command, args: readArguments(rest.slice(end)) };
 }
 
-/** The one server in a piece of configuration: most guides give one, with or without its outer braces. null: none. */
-export function readServerEntry(text: string): JsonRecord | null {
-  const [start] = text.trim();
-  if (start !== '{' && start !== '"') return null;
-  const [only, ...more] = entriesWithin(parseJson(text) ?? parseJson(`{${text.trim().replace(/,$/, '')}}`));
-  return only && more.length === 0 ? only : null;
+interface WrittenServer {
+  /** "" where only its settings are given. */
+  name: string;
+  entry: JsonRecord;
 }
 
-const entriesWithin = (value: unknown): JsonRecord[] => {
+/** The servers in a piece of configuration, as guides give it, with or without its outer braces. */
+export function readServers(text: string): WrittenServer[] {
+  const [start] = text.trim();
+  if (start !== '{' && start !== '"') return [];
+  return serversWithin(parseJson(text) ?? parseJson(`{${text.trim().replace(/,$/, '')}}`));
+}
+
+/** null: there is none, or more than one. */
+export function readServerEntry(text: string): JsonRecord | null {
+  const [only, ...more] = readServers(text);
+  return only && more.length === 0 ? only.entry : null;
+}
+
+function serversWithin(value: unknown, name = ''): WrittenServer[] {
   if (!isRecord(value)) return [];
   const isEntry = typeof value.command === 'string' || typeof value.url === 'string';
-  return isEntry ? [value] : Object.values(value).flatMap(entriesWithin);
-};
+  return isEntry ? [{ name, entry: value }] : Object.entries(value).flatMap(([key, more]) => serversWithin(more, key));
+}
 
 const isLauncher = (program: string): boolean =>
   (ALLOWED_MCP_COMMANDS as readonly string[]).includes(normalizeCommandBase(program));
