@@ -65,8 +65,11 @@ test('a job whose last turn went into its notice is done', async () => {
 test('the line in the history has the words of the answer, without its marks', async () => {
   const answer = '## 本周复盘\n\n- **做成了**：跑步三次';
   server.answer({ text: [answer] });
-  const outcome = await runAgentJob(app().context, job, () => {});
+  const notices: unknown[] = [];
+  const outcome = await runAgentJob(app().context, job, (...notice) => notices.push(notice));
   expect(outcome).toMatchObject({ result: '后台任务完成：本周复盘\n\n做成了：跑步三次', detail: answer });
+  // The model has told nobody.
+  expect(notices).toEqual([[job.name, '本周复盘\n\n做成了：跑步三次']]);
 });
 
 test('a run that fails says why', async () => {

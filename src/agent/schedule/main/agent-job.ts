@@ -48,6 +48,8 @@ export async function runAgentJob(context: MainContext, job: AgentJob, notify: N
   // Whose last turn was for the notice has done what the user wanted, without a turn left to say so.
   if (success || (turns >= MAX_TURNS && told.length > 0)) {
     const answer = success ? (result ?? '') : told.at(-1)!.text || told.at(-1)!.title;
+    // Nobody else would say that it is there.
+    if (told.length === 0 && answer) notify(job.name, wordsOf(cutText(answer, MAX_SUMMARY, '…')));
     const short = answer && `：${wordsOf(cutText(answer, MAX_SUMMARY))}`;
     return { status: 'success', result: `后台任务完成${short}`, detail: withTold(answer) };
   }

@@ -212,6 +212,7 @@ const instruction = () =>
   html`<div class="field">
     <label for="cron-prompt">Agent 要执行的指令</label>
     <textarea id="cron-prompt" class="input" rows="4" placeholder="如：总结今天的对话内容" .value=${form.prompt} @input=${typed('prompt')}></textarea>
+    <p class="hint">到点执行时，Agent 能读你在 Lorwen 里的记录，但不能上网，也不能运行命令或修改文件</p>
   </div>`;
 
 /** What a job needs and the form doesn't hold. */
