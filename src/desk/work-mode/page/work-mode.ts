@@ -6,7 +6,7 @@ import { whenRestored } from '../../../shell/recycle/page/trash';
 import { keeping } from '../../../shell/store/page/keep';
 import { openPath } from '../../../shell/ui/page/open-path';
 import { dismissAll, isAnythingOpen } from '../../../shell/ui/page/outside';
-import { parseHash, registerPage } from '../../../shell/ui/page/pages';
+import { isPageSeen, parseHash, registerPage } from '../../../shell/ui/page/pages';
 import { showToast } from '../../../shell/ui/page/toast';
 import { isPicture } from '../shared/graph';
 import { disconnectNodes } from '../shared/operations';
@@ -121,6 +121,10 @@ function bindCanvas(): void {
   canvas.addEventListener('contextmenu', onContextMenu);
   canvas.addEventListener('load', onPictureLoaded, { capture: true });
   canvas.addEventListener('error', onPictureFailed, { capture: true });
+  document.addEventListener('paste', ({ clipboardData }) => {
+    if (isPageSeen('workmode') && clipboardData?.files.length && !clipboardData.getData('text/plain'))
+      showToast('图片贴不到画布上：点「添加节点」选图片，再从文件里选', 'info');
+  });
   document.addEventListener('pointermove', onMove);
   document.addEventListener('pointerup', onRelease);
   document.addEventListener('pointercancel', onRelease);

@@ -1,5 +1,6 @@
 import { byId } from '../../../base/dom/page/elements';
 import { readSelected } from '../../../base/dom/page/plain-text';
+import { showToast } from '../../../shell/ui/page/toast';
 import { TEMPLATES } from '../shared/templates';
 import { toggledBold, toggledList } from '../shared/text-marks';
 import { changeText, continueList, insertLines, run } from './diary-marks';
@@ -69,5 +70,6 @@ export function initToolbar(area: HTMLElement): void {
     // A picture has none: the selected text stays.
     const text = event.clipboardData?.getData('text/plain');
     if (text) insertLines(area, text);
+    else if (event.clipboardData?.files.length) showToast('日记里只能放文字。图片可以放到「思维链」的画布上', 'info');
   });
 }
