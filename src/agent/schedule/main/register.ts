@@ -10,6 +10,7 @@ import { setJobList } from '../../tools/main/job-list';
 import { conversationIdOf, runOfHistory } from '../shared/run-conversation';
 import { type Files, Heartbeat } from './heartbeat/heartbeat';
 import { NoteConsent } from './heartbeat/note-consent';
+import { workTimes } from './heartbeat/work-times';
 import { MainPage } from './main-page';
 import { reminders } from './reminders';
 import { type Outcome, Scheduler } from './scheduler';
@@ -74,6 +75,7 @@ function startHeartbeat(context: MainContext, page: MainPage): Heartbeat {
     isPicked: isUserPickedPath,
     consent,
     isQuitting: () => life.quitting,
+    wasAtWork: workTimes(life.tasks),
     snapshot: (workspace) => runJob('workspace-snapshot', workspace, { timeoutMs: SNAPSHOT_MS }) as Promise<Files>,
     runNote: async (task) => (await import('./heartbeat/note-task')).runNoteTask(context, task, notify),
   });

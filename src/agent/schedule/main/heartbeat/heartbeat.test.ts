@@ -61,12 +61,27 @@ function beat(folder?: string) {
     notify,
     snapshot: async (workspace) => buildFileSnapshot(workspace),
     isPicked: () => isPicked,
+    wasAtWork: () => isAtWork,
     isQuitting: () => context.life.quitting,
     runNote: (task) => runNoteTask(context, task, notify),
   }).beat(folder);
 }
 
 const report = (status: string) => ({ calls: [{ name: 'jian_update_status', args: { status, note: '整理好了' } }] });
+
+let isAtWork = false;
+
+test('what the agent has changed itself is no news', async () => {
+  put('a.txt', 'a');
+  await beat();
+  put('a.txt', 'longer');
+  put('b.txt', 'b');
+  isAtWork = true;
+  await beat();
+  isAtWork = false;
+  await beat();
+  expect(notices).toEqual([]);
+});
 
 test('tells which files changed since the last look, and nothing of the first', async () => {
   put('a.txt', 'a');

@@ -1,4 +1,5 @@
-import { existsSync } from 'node:fs';
+import { existsSync, statSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { errorMessage, recordOf } from '../../../../base/data/shared/objects';
 import { timerMs } from '../../../../base/data/shared/timers';
@@ -10,7 +11,7 @@ import type { HeartbeatRegistry } from '../../../../shell/store/shared/records';
 import type { Notify } from '../unwatched-run';
 import { goesOn, type NoteTask, notePath, splitNote } from './note';
 import type { NoteConsent } from './note-consent';
-import { diffSnapshots, formatChangeSummary, quickHash } from './workspace-snapshot';
+import { diffSnapshots, formatChangeSummary, quickHash, type Snapshot } from './workspace-snapshot';
 
 const FIRST_BEAT_MS = 8000;
 const DEFAULT_MINUTES = 30;
@@ -23,6 +24,8 @@ interface HeartbeatOptions {
   now(): Date;
   notify: Notify;
   snapshot(workspace: string): Promise<Files>;
+  /** Whether the agent was at work at that moment: what it changed is no news. */
+  wasAtWork(moment: number): boolean;
   /** Only there a note is carried out. */
   isPicked(workspace: string): boolean;
   consent: NoteConsent;
@@ -97,7 +100,7 @@ export class Heartbeat {
     const files = await snapshot(workspace);
     // Files of another folder tell nothing of this one.
     const isSame = (registry.deskWorkspace ?? workspace) === workspace;
-    const changes = this.tellChanges(isSame ? filesOf(registry.deskSnapshot) : null, new Map(files));
+    const changes = this.tellChanges(workspace, isSame ? filesOf(registry.deskSnapshot) : null, new Map(files));
     const after: HeartbeatRegistry = { deskSnapshot: files, deskWorkspace: workspace };
     const text = readUserText(notePath(workspace));
     const handledHash = registry.jianHashes?.[workspace] ?? registry.jianHash;
@@ -118,8 +121,10 @@ export class Heartbeat {
     store.update('heartbeatRegistry', (stored) => ({ ...stored, ...after }));
   }
 
-  private tellChanges(before: ReadonlyMap<string, string> | null, now: ReadonlyMap<string, string>): string {
-    const diff = diffSnapshots(before, now);
+  private tellChanges(workspace: string, before: Snapshot | null, now: Snapshot): string {
+    const { added, modified, removed } = diffSnapshots(before, now);
+    const isNews = (path: string): boolean => !this.options.wasAtWork(lastChangeAt(join(workspace, path)));
+    const diff = { added: added.filter(isNews), modified: modified.filter(isNews), removed: removed.filter(isNews) };
     const summary = formatChangeSummary(diff);
     if (!summary) return '';
     const count = diff.added.length + diff.modified.length + diff.removed.length;
@@ -127,6 +132,12 @@ export class Heartbeat {
     this.options.notify('工作区有变化', summary);
     return summary;
   }
+}
+
+/** Of what is gone, the folder tells it that it lay in. */
+function lastChangeAt(path: string): number {
+  const stat = statSync(path, { throwIfNoEntry: false });
+  return stat?.ctimeMs ?? (dirname(path) === path ? 0 : lastChangeAt(dirname(path)));
 }
 
 /** null without a list of pairs: there is nothing to compare with. */
