@@ -1,4 +1,4 @@
-import { localDateStr, tsToLocalDate } from '../../../base/data/shared/dates';
+import { localDateStr, MINUTE_MS, tsToLocalDate } from '../../../base/data/shared/dates';
 import { isPetDiary } from '../../../life/memo/shared/diaries';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
@@ -28,10 +28,10 @@ function statsOf(pet: Pet, diaries: readonly DiaryRecord[], today: Day): DayStat
 }
 
 /**
- * The pet's own entry for today, written at the first start in the evening. Never in the place of a list that was lost:
+ * The pet's own entry for today, written in the evening. Never in the place of a list that was lost:
  * with one entry in it, the next sync would take all others for deleted.
  */
-export function writePetDiary(now = new Date()): void {
+function writePetDiary(now = new Date()): void {
   const pet = currentPet();
   const today = localDateStr(now);
   if (!pet || now.getHours() < FROM_HOUR || pet.petDiaryLastDate === today) return;
@@ -51,4 +51,10 @@ export function writePetDiary(now = new Date()): void {
       petDiaryRecentQuiet: quiet === null ? recent : [quiet, ...recent].slice(0, REMEMBERED_QUIET_DAYS),
     },
   });
+}
+
+/** Also for whoever never quits. */
+export function followEvenings(): void {
+  setInterval(writePetDiary, MINUTE_MS);
+  writePetDiary();
 }

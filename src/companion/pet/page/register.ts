@@ -16,7 +16,7 @@ import { bindManual } from './manual';
 import { currentMood } from './mood';
 import { renderElsewhere } from './panel';
 import { currentPet, refresh, wakePet, whenLevelRises, whenPetChanges } from './pet';
-import { writePetDiary } from './pet-diary';
+import { followEvenings } from './pet-diary';
 import { closePage, openPage, renderPage } from './pet-page';
 import { followBehavior, rewardStreak } from './rewards';
 import { bindStage } from './stage';
@@ -37,7 +37,7 @@ export const LorwenPet = {
 function start(): void {
   wakePet();
   attempt('宠物印章', checkStamps);
-  attempt('宠物日记', writePetDiary);
+  attempt('宠物日记', followEvenings);
   fillSettingsCard();
 }
 

@@ -12,9 +12,9 @@ async function start(data: Record<string, unknown>, setAside: string[] = []): Pr
   const { registerGacha } = await import('../../gacha/page/register');
   const { wakePet } = await import('./pet');
   registerGacha();
-  const { writePetDiary } = await import('./pet-diary');
+  const { followEvenings } = await import('./pet-diary');
   wakePet();
-  writePetDiary();
+  followEvenings();
   return Store;
 }
 
@@ -24,7 +24,7 @@ const dataOf = (store: StoreApi): Record<string, unknown> =>
 // The first import reads all files, which may take longer than a test has.
 beforeAll(() => import('./pet-diary'), 60_000);
 beforeEach(() => {
-  vi.useFakeTimers({ now: new Date(2026, 2, 2, 12), toFake: ['Date'] });
+  vi.useFakeTimers({ now: new Date(2026, 2, 2, 12), toFake: ['Date', 'setInterval'] });
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -65,4 +65,10 @@ test.each<[string, number, Record<string, unknown>, string[], number | undefined
   expect(store.load('diaries')?.length).toBe(length);
   const again = await start(dataOf(store), setAside);
   expect(again.load('diaries')?.length).toBe(length);
+});
+
+test('whoever never quits has a pet diary each evening', async () => {
+  const store = await start({ diaries: [] });
+  vi.advanceTimersByTime(2 * 24 * 3_600_000);
+  expect(store.load('diaries')?.map(({ date }) => date)).toEqual(['2026-03-03', '2026-03-02']);
 });

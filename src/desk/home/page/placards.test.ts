@@ -6,7 +6,7 @@ import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { followDueDays } from './placards';
 
-test('what is due waits for the end of the quiet hours and for the companion, and is told once', () => {
+test('what is due waits for the end of the quiet hours and for the companion, and is told once a day', () => {
   vi.useFakeTimers({ now: new Date('2026-03-11T07:58') });
   const emit = vi.fn();
   modules.PetBus = { emit } as unknown as typeof modules.PetBus;
@@ -22,4 +22,7 @@ test('what is due waits for the end of the quiet hours and for the companion, an
     ['placard_task', { count: 1 }],
     ['placard_today', { count: 1 }],
   ]);
+  emit.mockClear();
+  vi.advanceTimersByTime(24 * 3_600_000);
+  expect(emit.mock.calls).toEqual([['placard_task', { count: 2 }]]);
 });

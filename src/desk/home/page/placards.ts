@@ -10,14 +10,15 @@ import { overdueTasks } from '../shared/overview';
 
 type Placard = 'task' | 'today' | 'birthday';
 
-/** Once until the application quits; what nobody could see now has its turn later. */
+/** Once a day; what nobody could see now has its turn later. */
 function holdUp(placard: Placard, payload?: PetBusDetail['payload']): void {
-  const flag = `pet-placard-${placard}-shown`;
+  const key = `pet-placard-${placard}-shown-on`;
+  const today = localDateStr();
   const { dnd, placard: allowed } = readBehavior(Store.load('petState')?.behavior);
   const isAllowed = placard === 'task' ? allowed.tasks : allowed.calendar;
   const isSeen = isAllowed && !inDnd(dnd, new Date()) && Store.load('floatVisible') !== false;
-  if (!isSeen || !modules.PetBus || sessionStorage.getItem(flag)) return;
-  sessionStorage.setItem(flag, '1');
+  if (!isSeen || !modules.PetBus || localStorage.getItem(key) === today) return;
+  localStorage.setItem(key, today);
   modules.PetBus.emit(`placard_${placard}`, payload);
 }
 
