@@ -57,7 +57,7 @@ test('a server set up with the mouse serves the next task; others are switched, 
 
   // Nobody has to run a task first.
   const known = () => Object.keys(JSON.parse(readFileSync(manifest, 'utf8'))).sort();
-  await expect.poll(known, { timeout: 30_000 }).toEqual(['context7', 'notes', '演示']);
+  await expect.poll(known).toEqual(['context7', 'notes', '演示']);
   const task = { workDir: app.userData, prompt: '试试', startMessageId: 'msg_1' };
   model.answer(
     ({ body }) => {
@@ -79,4 +79,4 @@ test('a server set up with the mouse serves the next task; others are switched, 
   await preset.locator('text=一键应用').waitFor();
   expect(errors).toEqual([]);
   await login.close();
-}, 120_000);
+});

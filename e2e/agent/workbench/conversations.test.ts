@@ -6,7 +6,6 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startModelServer } from '../../../testing/servers/chat-model';
 import { type App, startApp } from '../../harness/app';
 import { RecordedAgent } from '../../harness/recorded-agent';
-import { without } from '../../harness/without';
 
 let app: App;
 const agent = new RecordedAgent();
@@ -72,7 +71,7 @@ test('the conversation used last is open; others are a click away, old ones are 
     await page.getByText('确定要删除会话「写周报」吗').waitFor();
     await page.click(answer);
   };
-  await without(app, 'agentSessions', async () => {
+  await app.without('agentSessions', async () => {
     await remove('#confirm-ok');
     await page.waitForSelector('.toast.error');
   });
@@ -173,7 +172,7 @@ test('what was put away comes back from the settings', async () => {
   const { page } = app;
   await list().getByText('已归档').click();
   const archived = page.locator('#archived-sessions-list');
-  await without(app, 'agentSessions', async () => {
+  await app.without('agentSessions', async () => {
     await archived.getByText('恢复').click();
     await expect.poll(() => archived.textContent()).toContain('很久以前');
   });

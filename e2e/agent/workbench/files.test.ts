@@ -5,7 +5,6 @@ import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type App, startApp } from '../../harness/app';
 import { CONVERSATION, DATA, RecordedAgent } from '../../harness/recorded-agent';
-import { without } from '../../harness/without';
 
 let app: App;
 const agent = new RecordedAgent();
@@ -185,7 +184,7 @@ test('a folder whose memories cannot be read keeps them', async () => {
 test('a folder that the disk doesn’t keep isn’t the one to work in', async () => {
   const name = () => app.page.textContent('#agent-workspace-path');
   await expect.poll(() => app.stored('agentCurrentWorkspace')).toMatch(/locked$/);
-  await without(app, 'agentCurrentWorkspace', async () => {
+  await app.without('agentCurrentWorkspace', async () => {
     await moveTo(garden);
     await toast('数据保存到磁盘失败');
     await expect.poll(name).toBe('locked');

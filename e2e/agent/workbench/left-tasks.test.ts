@@ -1,4 +1,4 @@
-import { mkdirSync, renameSync, symlinkSync } from 'node:fs';
+import { renameSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Dialog } from 'playwright-core';
 import { expect, test } from 'vitest';
@@ -267,11 +267,10 @@ test('the folder in which the user works stays when that of a restored task is g
 test('a restored task works in its own folder, also when the disk doesn’t take that as the chosen one', async () => {
   agent.archives = [{ ...ARCHIVE, taskId: 'msg_1', workDir: '/projects/photos' }];
   const { page, app, started } = await openAgentPage();
-  const file = join(app.userData, 'data/agentCurrentWorkspace.json');
-  renameSync(file, `${file}.kept`);
-  mkdirSync(file);
-  await page.locator('.agent-offer').getByText('恢复任务').click();
-  await started(1);
+  await app.without('agentCurrentWorkspace', async () => {
+    await page.locator('.agent-offer').getByText('恢复任务').click();
+    await started(1);
+  });
   expect(agent.requests[0]).toMatchObject({ workDir: '/projects/photos', resume: { taskId: 'msg_1' } });
 });
 

@@ -60,7 +60,7 @@ const messages = (app: App): string[] =>
   (app.stored('aiChatHistory') as ChatMessage[]).map(({ role, content }) => `${role}: ${content}`);
 /** Waits until the transcript's file ends so. */
 const keeps = (app: App, ...last: string[]): Promise<unknown> =>
-  expect.poll(() => messages(app).slice(-last.length), { timeout: 20_000 }).toEqual(last);
+  expect.poll(() => messages(app).slice(-last.length)).toEqual(last);
 
 test('from no model at all to a booked lunch', async () => {
   const app = await openChat({ data: { aiConfig: { baseUrl: server.url, apiKey: KEY, model: '' } } });

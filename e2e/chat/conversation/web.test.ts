@@ -28,4 +28,4 @@ test('the chat searches the web, reads the pages as a person would, and answers 
   expect(errors).toEqual([]);
   await remove();
   await server.close();
-}, 60_000);
+});

@@ -2,7 +2,6 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { defaultGachaState } from '../../../src/companion/gacha/shared/record';
 import { startApp } from '../../harness/app';
-import { without } from '../../harness/without';
 
 const NOON = new Date('2026-03-02T12:00:00');
 
@@ -159,7 +158,7 @@ test("the keeper's manual names the pet and sets how it lives; another page that
   await page.press('#pet-manual-name-input', 'Enter');
   await page.selectOption('#pet-man-select-density', 'rich');
   await expect.poll(() => app.stored('petState')).toMatchObject({ behavior: { speechDensity: 'rich' } });
-  await without(app, 'petState', async () => {
+  await app.without('petState', async () => {
     await page.selectOption('#pet-man-select-density', 'quiet');
     await expect.poll(() => page.inputValue('#pet-man-select-density')).toBe('rich');
   });

@@ -1,5 +1,3 @@
-import { mkdirSync, rmdirSync } from 'node:fs';
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import type { StoreKey, StoreValue } from '../../../src/shell/store/shared/keys';
@@ -222,12 +220,11 @@ test('a task that the disk refuses earns no coins; one that it takes does', asyn
   const coins = () => page.evaluate(() => window.Store?.load('petState')?.coins ?? 0);
   const before = await coins();
   const finished = [task(1, '2026-03-02', MONDAY.getTime())];
-  const file = join(app.userData, 'data/tasks.json');
-  mkdirSync(file);
-  await save('tasks', finished);
-  expect(await coins()).toBe(before);
-  expect(app.errors.splice(0).join()).toContain('tasks');
-  rmdirSync(file);
+  await app.without('tasks', async () => {
+    await save('tasks', finished);
+    expect(await coins()).toBe(before);
+    await expect.poll(() => app.errors.splice(0).join()).toContain('tasks');
+  });
   await save('tasks', finished);
   await expect.poll(coins).toBe(before + 15);
   await page.getByText('📚 连续学习 1 天，奖励 +15 硬币').waitFor();

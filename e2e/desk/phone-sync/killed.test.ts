@@ -24,5 +24,5 @@ test.each([
         steps,
       });
   },
-  Number(process.env.HISTORIES ? 3_600_000 : 240_000),
+  process.env.HISTORIES ? 3_600_000 : undefined,
 );

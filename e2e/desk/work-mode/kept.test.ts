@@ -1,4 +1,4 @@
-import { mkdirSync, renameSync, rmdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, rmdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import type { App } from '../../harness/app';
@@ -130,16 +130,13 @@ test('a press on another project means that one, also when it ends a text that p
 
 test('a text that the disk has refused waits for its writer on its card', async () => {
   app = await openCanvas([project('甲', [node('a', 200, 96)]), project('乙', [])]);
-  const { page, userData } = app;
-  const file = join(userData, 'data/workModeProjects.json');
-  renameSync(file, `${file}.aside`);
-  mkdirSync(file);
-  await page.locator(`${card('a')} .wm-node-text`).dblclick();
-  await page.keyboard.type('想了很久的话');
-  await page.click('#wm-project-list >> text=乙');
-  await app.told('数据保存到磁盘失败');
-  rmdirSync(file);
-  renameSync(`${file}.aside`, file);
+  const { page } = app;
+  await app.without('workModeProjects', async () => {
+    await page.locator(`${card('a')} .wm-node-text`).dblclick();
+    await page.keyboard.type('想了很久的话');
+    await page.click('#wm-project-list >> text=乙');
+    await app.told('数据保存到磁盘失败');
+  });
   await page.click('#wm-project-list >> text=甲');
   expect(await page.inputValue('textarea.wm-editing')).toBe('想了很久的话');
   await page.keyboard.press('Escape');

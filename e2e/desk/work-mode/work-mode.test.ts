@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { FileChooser, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
@@ -285,9 +285,9 @@ test('old pictures move out of their cards into files, and files that nobody nam
   await expect.poll(async () => (await nodes(page))[0]?.content).toMatch(/^wmasset:/);
   writeFileSync(join(folder, `${'0'.repeat(64)}.png`), '');
   await expect
-    .poll(() => readdirSync(folder).map((name) => `wmasset://${name}`), { timeout: 15_000 })
+    .poll(() => readdirSync(folder).map((name) => `wmasset://${name}`))
     .toEqual([(await nodes(page))[0]?.content]);
-}, 40_000);
+});
 
 test('hundreds of cards in view can be pressed, dragged and written on like a few', async () => {
   const many = Array.from({ length: 400 }, (_, index) =>
@@ -374,14 +374,13 @@ test('of a text that is being typed, all but the last second is on the disk', as
 });
 
 test('a text that the disk refused is there again, and takes no key from the dialog that opened meanwhile', async () => {
-  const { page, userData, told } = await openCanvas([project('p', [node('a', 200, 96)])]);
-  const file = join(userData, 'data/workModeProjects.json');
-  rmSync(file);
-  mkdirSync(file);
-  await page.locator(`${card('a')} .wm-node-title`).dblclick();
-  await page.keyboard.type('计划');
-  await page.click('#wm-new-project');
-  await told('数据保存到磁盘失败');
+  const { page, without, told } = await openCanvas([project('p', [node('a', 200, 96)])]);
+  await without('workModeProjects', async () => {
+    await page.locator(`${card('a')} .wm-node-title`).dblclick();
+    await page.keyboard.type('计划');
+    await page.click('#wm-new-project');
+    await told('数据保存到磁盘失败');
+  });
   await page.waitForSelector('input.wm-editing');
   await page.keyboard.type('读书');
   expect(await page.inputValue('input.wm-editing')).toBe('a计划');
@@ -389,10 +388,7 @@ test('a text that the disk refused is there again, and takes no key from the dia
 });
 
 test('all that was typed while the disk refused it is there once it has room', async () => {
-  const { page, userData } = await openCanvas([project('p', [node('a', 200, 96)])]);
-  const file = join(userData, 'data/workModeProjects.json');
-  rmSync(file);
-  mkdirSync(file);
+  const { page, without } = await openCanvas([project('p', [node('a', 200, 96)])]);
   const leave = () => page.mouse.click(1150, 750);
   const texts: [text: string, open: () => Promise<void>][] = [
     ['爬山', () => page.mouse.dblclick(800, 300)],
@@ -400,18 +396,19 @@ test('all that was typed while the disk refused it is there once it has room', a
     ['计划', () => page.locator(`${card('a')} .wm-node-title`).dblclick()],
     ['理由', () => page.locator(`${card('a')} .wm-node-text`).dblclick()],
   ];
-  for (const [text, open] of texts) {
-    await open();
-    await page.keyboard.type(text);
-    await leave();
-    await page.waitForSelector('.wm-editing');
-  }
-  rmSync(file, { recursive: true });
+  await without('workModeProjects', async () => {
+    for (const [text, open] of texts) {
+      await open();
+      await page.keyboard.type(text);
+      await leave();
+      await page.waitForSelector('.wm-editing');
+    }
+  });
   const written = async (): Promise<string[]> => {
     await leave();
     return (await nodes(page)).map(({ title, content }) => title + content).sort();
   };
-  await expect.poll(written, { timeout: 10_000 }).toEqual(['a计划理由', '爬山', '看海']);
+  await expect.poll(written).toEqual(['a计划理由', '爬山', '看海']);
 });
 
 test('fingers move the canvas, scale it, carry cards and open their menus', async () => {

@@ -1,5 +1,3 @@
-import { mkdirSync, renameSync, rmdirSync } from 'node:fs';
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import { localAlmanac } from '../../../src/life/calendar/shared/almanac';
@@ -113,15 +111,12 @@ test('a ticked task shows so at once, and not when the disk refuses it', async (
   await open('calendar', cell(TODAY));
   await page.click(cell(TODAY));
   const row = page.locator('.day-detail-task');
-  const file = join(app.userData, 'data/tasks.json');
-  renameSync(file, `${file}.kept`);
-  mkdirSync(file);
-  await row.click();
-  await page.waitForSelector('.toast.error');
-  expect(await row.innerText()).toContain('○');
-  app.errors.length = 0;
-  rmdirSync(file);
-  renameSync(`${file}.kept`, file);
+  await app.without('tasks', async () => {
+    await row.click();
+    await app.told('保存到磁盘失败');
+    expect(await row.innerText()).toContain('○');
+    app.errors.length = 0;
+  });
   await row.click();
   expect(await row.innerText()).toContain('✓');
 });

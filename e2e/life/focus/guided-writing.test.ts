@@ -1,4 +1,4 @@
-import { mkdirSync, rmdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeEach, expect, test } from 'vitest';
 import { questionsOf } from '../../../src/life/focus/shared/daily-questions';
@@ -61,14 +61,13 @@ test('without a model the questions can be seen and answered, and only what the 
   await page.click('#ai-daily-reflection-btn');
   await send(page, '我不想活了');
   await sees(page, '你现在安全吗？');
-  const obstacle = join(app.userData, 'data/dailyReflections.json');
-  mkdirSync(obstacle);
-  await page.click('#ai-daily-reflection-btn');
-  await page.evaluate(() => window.Router?.navigateTo('memo'));
-  await page.evaluate(() => window.Router?.navigateTo('ai'));
-  await send(page, '一', '二', '三');
-  await sees(page, '回答也未能保存');
-  rmdirSync(obstacle);
+  await app.without('dailyReflections', async () => {
+    await page.click('#ai-daily-reflection-btn');
+    await page.evaluate(() => window.Router?.navigateTo('memo'));
+    await page.evaluate(() => window.Router?.navigateTo('ai'));
+    await send(page, '一', '二', '三');
+    await sees(page, '回答也未能保存');
+  });
 
   await page.click('#ai-daily-reflection-btn');
   await sees(page, '今天的三个回答都记下了。');

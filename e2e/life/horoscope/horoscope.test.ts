@@ -1,5 +1,3 @@
-import { mkdirSync, renameSync } from 'node:fs';
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import { localFortune } from '../../../src/life/horoscope/shared/fortune';
@@ -47,14 +45,13 @@ test.each([
 
 test('a sign that the disk refuses is not shown as chosen', async () => {
   await start({ userData: { birthday: '1-5' } });
-  const file = join(app.userData, 'data/userData.json');
   await page.click('#zodiac-entry');
   await expect.poll(() => text('#zodiac-overall-text')).toContain('摩羯座');
-  renameSync(file, `${file}.kept`);
-  mkdirSync(file);
-  await page.click('#zodiac-switch-btn');
-  await page.click('.zodiac-sign >> text=狮子座');
-  await page.waitForSelector('.toast.error');
+  await app.without('userData', async () => {
+    await page.click('#zodiac-switch-btn');
+    await page.click('.zodiac-sign >> text=狮子座');
+    await app.told('保存到磁盘失败');
+  });
   await expect.poll(() => text('#zodiac-sign-name')).toBe('摩羯座');
   expect(await text('#zodiac-overall-text')).toContain('摩羯座');
   app.errors.length = 0;

@@ -320,7 +320,7 @@ test('a stopped blueprint goes on where it was, also after a restart', async () 
   await again.page.evaluate(() => window.Router?.navigateTo('ai'));
   await toggle(again.page);
   await sees(again.page, '还差 6 章');
-  await expect.poll(() => session(again).stage, { timeout: 20_000 }).toBe('done');
+  await expect.poll(() => session(again).stage).toBe('done');
   expect(said(again).filter((text) => text.startsWith('## '))).toHaveLength(7);
   await again.remove();
 });

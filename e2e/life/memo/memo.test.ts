@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, rmSync, statSync } from 'node:fs';
+import { readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import type { Page } from 'playwright-core';
@@ -54,12 +54,11 @@ test('a diary outlives a crash, a change of date and a failed write, and is expo
   await page.click('#diary-day-after');
   expect(await editorText(page)).toBe('今天下了一整天的雨。\n看到了彩虹！');
 
-  const file = join(app.userData, 'data/diaries.json');
-  mkdirSync(join(file, 'in the way'), { recursive: true });
-  await page.click('#diary-save-btn');
-  await app.told('数据保存到磁盘失败');
-  expect(await editorText(page)).toContain('彩虹！');
-  rmSync(file, { recursive: true });
+  await app.without('diaries', async () => {
+    await page.click('#diary-save-btn');
+    await app.told('数据保存到磁盘失败');
+    expect(await editorText(page)).toContain('彩虹！');
+  });
 
   const savedWhileComposing = await page.evaluate(() => {
     const key = { key: 'Enter', ctrlKey: true, isComposing: true, bubbles: true };

@@ -1,11 +1,8 @@
-import { mkdirSync, rmSync } from 'node:fs';
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
 import type { StickyFolder, StickyNote } from '../../../src/shell/store/shared/records';
 import { held, startModelServer } from '../../../testing/servers/chat-model';
 import { type App, type AppOptions, startApp } from '../../harness/app';
-import { without } from '../../harness/without';
 
 const server = await startModelServer();
 afterAll(() => server.close());
@@ -105,12 +102,10 @@ test('what is typed stays in its own note, however that is closed, and so does w
   expect(await stored(app, '甲')).toMatchObject({ content: '滚轮关掉' });
 
   // What could not be written goes along with the next save.
-  const file = join(app.userData, 'data/stickynotes.json');
-  rmSync(file);
-  mkdirSync(join(file, 'in the way'), { recursive: true });
-  await page.fill('#sticky-detail-content', '磁盘满了');
-  await app.told('保存到磁盘失败');
-  rmSync(file, { recursive: true });
+  await app.without('stickynotes', async () => {
+    await page.fill('#sticky-detail-content', '磁盘满了');
+    await app.told('保存到磁盘失败');
+  });
   await page.click('#sticky-save-btn');
   await expect.poll(() => app.stored('stickynotes')).toMatchObject([{}, { id: '乙', content: '磁盘满了' }, {}]);
   await page.click('#sticky-edit-btn');
@@ -359,7 +354,7 @@ test('“保存” right after a note was saved by itself waits for the disk, to
   const { page } = app;
   await page.click(card('爬山'));
   await page.click('#sticky-edit-btn');
-  await without(app, 'stickynotes', async () => {
+  await app.without('stickynotes', async () => {
     await page.fill('#sticky-detail-content', '周六去');
     await page.evaluate(() => {
       window.dispatchEvent(new Event('blur'));

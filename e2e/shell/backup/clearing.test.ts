@@ -237,7 +237,7 @@ test('whoever goes on after clearing finds that everything works as before', asy
   await reloaded;
   await work('second');
   const runs = () => page.evaluate(() => window.lorwen.ipc.invoke('cron-runs', undefined as never));
-  await expect.poll(runs, { timeout: 40_000 }).toMatchObject({ runs: [{ jobName: 'second', status: 'success' }] });
+  await expect.poll(runs).toMatchObject({ runs: [{ jobName: 'second', status: 'success' }] });
   await server.close();
   await app.remove();
 });

@@ -239,7 +239,7 @@ test.skipIf(process.platform === 'win32')('nothing of it is left when its applic
   expect(started.length).toBeGreaterThan(2);
   owner.kill('SIGKILL');
   await ended;
-  await expect.poll(() => started.filter(isAlive), { timeout: 15_000 }).toEqual([]);
+  await expect.poll(() => started.filter(isAlive)).toEqual([]);
   expect(profilesOf(owner.pid!)).toHaveLength(1);
   await manager.close();
   expect(profilesOf(process.pid)).toEqual([]);

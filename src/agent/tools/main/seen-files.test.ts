@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { workspace } from '../../../../testing/tool-run';
@@ -51,9 +51,10 @@ test.skipIf(process.platform === 'win32')(
     });
     await one('file_read', { file_path: 'sum.md' });
     const beside = async (act: () => unknown): Promise<void> => {
-      const command = one('bash', { command: 'sleep 0.6' });
-      await pause(300);
+      const command = one('bash', { command: 'touch begun; until [ -e over ]; do sleep 0.01; done; rm begun over' });
+      await expect.poll(() => existsSync(path('begun'))).toBe(true);
       await act();
+      writeFileSync(path('over'), '');
       await command;
     };
     await beside(() => writeFileSync(path('sum.md'), 'old\ntyped\n'));

@@ -36,6 +36,16 @@ test.each<[string, AgentHistoryEntry[], boolean]>([
     [says('user', 1), work('a', 2), says('user', 4), work('b', 5), says('assistant', 6)],
     false,
   ],
+  [
+    'cut off when its user quit, and something else was answered',
+    [
+      says('user', 1),
+      work('a', 2, { left: { ...stopped(3).left, isCutOff: true } }),
+      says('user', 4),
+      says('assistant', 6),
+    ],
+    false,
+  ],
   ['gone on with and answered', [work('a', 2, stopped(3)), says('user', 4), work('a', 5), says('assistant', 6)], true],
   ['taken back', [says('user', 1), work('a', 2, { ...stopped(3), isOver: true })], true],
 ])('whether a task is over that was %s', (_, entries, expected) => {

@@ -19,7 +19,7 @@ export const recordOfTask = (entries: Entries, taskId: string): AgentProcessEntr
 export function isOver(entries: Entries, record: AgentProcessEntry): boolean {
   if (record.isOver || hasReply(entries, record)) return true;
   const { left } = record;
-  if (!left) return false;
+  if (!left || left.isCutOff) return false;
   const next = entries.findIndex(
     (entry) => entry.type !== 'process' && entry.role === 'user' && entry.timestamp > left.at,
   );

@@ -97,7 +97,7 @@ test('a long line is searched in no time, and one that never ends is named besid
   });
 });
 
-test('an expression that never ends costs ten seconds of a thread and nothing else', { timeout: 30_000 }, async () => {
+test('an expression that never ends costs ten seconds of a thread and nothing else', async () => {
   add('trap.txt', `${'a'.repeat(60)}b`);
   const result = call(tool, { pattern: '^(a+)+$', path: 'trap.txt' });
   expect(await data(tool, { pattern: 'alpha', path: 'a.ts' })).toMatchObject({ numFiles: 1 });

@@ -53,10 +53,10 @@ export async function storeMore(about: Pick<AgentProcessEntry, 'prompt' | 'messa
 export const changeRecord = (record: AgentProcessEntry, change: Partial<AgentProcessEntry>): void =>
   replaceRecord(record, { ...record, ...change });
 
-/** The task has ended without a reply, and its user has seen it. */
-export function storeLeft({ record, steps, facts }: Task): void {
+/** The task has ended without a reply. `isCutOff`: by the end of the application, so that its user hasn't seen it. */
+export function storeLeft({ record, steps, facts }: Task, isCutOff?: true): void {
   const left = { at: Date.now(), typed: askedText(facts.content), workspace: facts.workspace };
-  changeRecord(record, { steps: [...steps], left });
+  changeRecord(record, { steps: [...steps], left: { ...left, ...(isCutOff && { isCutOff }) } });
 }
 
 export function storeReply(task: Task, content: string, meta: AgentHistoryMessage['meta']): void {

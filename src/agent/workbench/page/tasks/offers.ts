@@ -159,7 +159,8 @@ async function isCutOff({ taskId, sessionId }: ResumableSession): Promise<boolea
     : conversation.entries;
   const entries = stored ?? [];
   const record = recordOfTask(entries, taskId);
-  return !record || !(record.left || isOver(entries, record));
+  const isStopped = record?.left && !record.left.isCutOff;
+  return !record || !(isStopped || isOver(entries, record));
 }
 
 async function restoreArchive(task: Interrupted, sessionId: string | null, turns: number): Promise<void> {

@@ -4,7 +4,7 @@ import type { AgentRunRequest, AgentRunResult } from '../../../../shell/bridge/s
 import { CANCELLED } from '../../../loop/shared/cancelled';
 import { isRetryable } from '../../shared/retry';
 import { endStats } from '../../shared/task-stats';
-import { changeRecord, storeLeft, storeReply } from './entries';
+import { storeLeft, storeReply } from './entries';
 import { goOnByPrompt, readArchive } from './interrupted';
 import { waitingRecords } from './queue';
 import { type Asked, permissionsNow, requestOf } from './request';
@@ -67,7 +67,7 @@ export function endTask(task: Task, { success, result, error, ...more }: Outcome
   if (isDone && !task.hasReply) storeReply(task, result ?? '', { turns, elapsedTime, filesChanged, work });
   if (!isDone) {
     // Nobody has stopped it: the application ends.
-    if (error === CANCELLED) changeRecord(task.record, { steps: [...task.steps] });
+    if (error === CANCELLED) storeLeft(task, true);
     else {
       storeLeft(task);
       task.error = error || '未知原因';

@@ -67,7 +67,7 @@ export interface AgentProcessEntry {
   messageId: string; // task id: "msg_" ms "_" r6
   steps: AgentProcessStep[];
   waits?: WaitingWords; // until the task begins
-  left?: LeftWords; // its user has seen it end without a reply
+  left?: LeftWords; // it has ended without a reply
   isOver?: true; // nobody goes on with it any more
   _resumed?: true;
 }
@@ -80,6 +80,7 @@ export interface WaitingWords {
 /** What is needed to go on with a task that was stopped or has failed. */
 export interface LeftWords {
   at: Ms;
+  isCutOff?: true; // by the end of the application
   typed: string;
   workspace: string | null;
 }
