@@ -261,13 +261,13 @@ test('the model drafts a note; an idea is caught over any dialog, gets its title
   await page.fill('#sticky-quick-input', '阳台装灯');
   await page.keyboard.press('Enter');
   await app.told('已保存到便利贴');
-  expect(await ideas()).toEqual([['暖光', '阳台装灯']]);
+  await expect.poll(ideas).toEqual([['暖光', '阳台装灯']]);
 
   server.answer({ silent: true });
   await page.waitForSelector('#sticky-quick-modal', { state: 'hidden' });
   await capture('还在等标题');
   await page.keyboard.press('Enter');
-  await page.waitForSelector('#sticky-quick-waiting', { state: 'visible' });
+  await page.waitForSelector('#sticky-quick-modal', { state: 'hidden' });
   await app.quit();
   expect(app.stored('stickynotes')).toMatchObject([{ title: '', content: '还在等标题' }, { title: '暖光' }]);
   await app.remove();
@@ -292,18 +292,16 @@ test('Ctrl+Z finds a note whose card still flies off, and what a model brings la
   await page.keyboard.press('Enter');
   await expect.poll(() => page.evaluate(() => (document.activeElement as HTMLElement).dataset.id)).toBe('菜谱');
 
-  await page.click('.sticky-entry >> text=工作');
   const title = held({ text: ['牛奶'] });
   server.answer(title.answer);
   await page.keyboard.press('Control+Shift+N');
   await page.waitForFunction(() => document.activeElement?.id === 'sticky-quick-input');
   await page.keyboard.type('下班买牛奶');
   await page.keyboard.press('Enter');
-  await page.waitForSelector('#sticky-quick-waiting', { state: 'visible' });
-  await page.keyboard.press('Escape');
   await page.waitForSelector('#sticky-quick-modal', { state: 'hidden' });
+  await page.click('.sticky-entry >> text=工作');
   title.give();
-  await app.told('已保存到便利贴');
+  await expect.poll(() => app.stored('stickynotes')).toMatchObject([{ title: '牛奶' }, {}, {}, {}]);
   expect(await page.innerText('#sticky-folder-list .active')).toContain('工作');
 
   const draft = held({ text: ['【标题】露营\n【内容】帐篷'] });
@@ -320,7 +318,7 @@ test('Ctrl+Z finds a note whose card still flies off, and what a model brings la
   await app.remove();
 });
 
-test('while an idea waits for its title, an older one is not lost and the next can be written', async () => {
+test('an idea is stored at once and gets its title later; an older one is not lost and the next can be written', async () => {
   const app = await openNotes();
   const { page } = app;
   const capture = async (text: string, key: string): Promise<void> => {
@@ -334,13 +332,10 @@ test('while an idea waits for its title, an older one is not lost and the next c
   const title = held({ text: ['灯'] });
   server.answer(title.answer);
   await capture('买灯泡', 'Enter');
-  await page.waitForSelector('#sticky-quick-waiting', { state: 'visible' });
-  expect(await page.isDisabled('#sticky-quick-recall')).toBe(true);
-  await page.keyboard.press('Escape');
   await page.waitForSelector('#sticky-quick-modal', { state: 'hidden' });
+  expect(app.stored('stickynotes')).toMatchObject([{ title: '', content: '买灯泡' }]);
 
   await capture('换窗帘', 'End');
-  await expect.poll(() => app.stored('stickynotes')).toMatchObject([{ title: '', content: '买灯泡' }]);
   title.give();
   await expect.poll(() => app.stored('stickynotes')).toMatchObject([{ title: '灯', content: '买灯泡' }]);
   await page.click('#sticky-quick-recall');
