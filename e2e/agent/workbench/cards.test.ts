@@ -43,7 +43,10 @@ test('cards are answered by the keyboard, one after the other, and never by a st
   await page.keyboard.type('y');
   expect(await page.inputValue('#agent-input')).toBe('y');
   expect(agent.answers).toEqual([]);
+  const keys = card().locator('kbd').first();
+  expect(await keys.isVisible()).toBe(false);
   await page.keyboard.press('Shift+Tab');
+  expect(await keys.isVisible()).toBe(true);
   await page.keyboard.press('y');
   await expect.poll(() => agent.answers).toEqual([{ confirmId: '1', confirmed: true }]);
   expect(await page.evaluate(() => document.activeElement?.id)).toBe('agent-input');
@@ -61,6 +64,22 @@ test('cards are answered by the keyboard, one after the other, and never by a st
   await page.fill('#agent-input', '');
   agent.play(finish('好了'));
   agent.end();
+});
+
+test('what is typed into the field of a question that goes away answers no other card', async () => {
+  const { page } = app;
+  await work('问一下');
+  const question = { toolName: 'ask_user', args: { question: '哪一个？' }, askOptions: ['甲', '乙'], allowText: true };
+  agent.play([ask('q', question), ask('r')]);
+  await card().getByRole('textbox').pressSequentially('an');
+  agent.play([{ type: 'confirm_withdrawn', confirmId: 'q' }]);
+  await expect.poll(() => card().textContent()).toContain('npm test');
+  await page.keyboard.type('y');
+  expect(await page.inputValue('#agent-input')).toBe('y');
+  await page.fill('#agent-input', '');
+  await card().getByText('取消', { exact: true }).click();
+  await expect.poll(() => agent.answers.at(-1)).toEqual({ confirmId: 'r', confirmed: false });
+  agent.end({ result: '好了' });
 });
 
 test('a double click answers one card, and the next one waits', async () => {

@@ -62,12 +62,16 @@ export function initCards(): void {
   tasks.onEnd.add((ended) => keep(({ task }) => task !== ended));
   tasks.onChange.add(draw);
   document.addEventListener('keydown', answerByKey);
+  for (const event of ['focusin', 'focusout']) document.addEventListener(event, offerKeys);
   composer.box.addEventListener('input', () => {
     if (!composer.text) isOldText = false;
   });
   place().addEventListener('scroll', tellRest, { capture: true });
   new ResizeObserver(tellRest).observe(place());
 }
+
+/** Only where they work: in a field a letter is a letter. */
+const offerKeys = (): void => void place().classList.toggle('without-keys', isTyping());
 
 /** What lies below the edge would be allowed unread. */
 function tellRest(): void {
@@ -87,8 +91,12 @@ function hear(event: AgentProgressEvent, task: Task): void {
 
 function keep(stays: (card: Card) => boolean, ...added: Card[]): void {
   cards = [...cards.filter(stays), ...added];
-  if (cards[0] !== shown) announce(cards[0]);
+  const isOther = cards[0] !== shown;
+  const wasTyping = isTyping() && place().contains(document.activeElement);
+  if (isOther) announce(cards[0]);
   draw();
+  // What is still being typed there must not answer the next card.
+  if (isOther && wasTyping) composer.box.focus();
 }
 
 function announce(card: Card | undefined): void {
@@ -156,6 +164,7 @@ function draw(): void {
   // Each begins at its top, however far the last one was read.
   render(shown ? keyed(shown, cardView(shown)) : nothing, place());
   tellRest();
+  offerKeys();
 }
 
 function cardView(card: Card): TemplateResult {
@@ -177,7 +186,7 @@ function confirmView(card: Card): TemplateResult {
   const [{ title, path }] = calls as [CallContent];
   const isSerious = look === 'high' || look === 'delete';
   return html`<section class="agent-confirm ${look}" role="alertdialog" aria-label=${`${title} ${path}`}>
-    <header>${badgeView(card, badge)}<span class="hint"><kbd>Y</kbd> ${action} <kbd>N</kbd> 取消</span></header>
+    <header>${badgeView(card, badge)}<span class="hint agent-confirm-keys"><kbd>Y</kbd> ${action} <kbd>N</kbd> 取消</span></header>
     <div class="agent-confirm-body">
       ${calls.length > 1 ? listView(calls) : callView(calls[0]!)}
       ${view.warnings.length > 0 ? html`<div class="agent-confirm-warning"><b>⚠️ 这是高危操作</b><ul>${view.warnings.map((text) => html`<li>${text}</li>`)}</ul></div>` : nothing}
