@@ -357,6 +357,29 @@ test('thoughts are written one after the other without the mouse, and found agai
   expect(found).toEqual(['爬山', '看海', '读书', '做饭', '爬山']);
 });
 
+test('the canvas follows the keys to cards outside the window', async () => {
+  const cards = [node('a', 100, 100), node('b', 1500, 900), node('c', -500, -600, { content: '很长\n'.repeat(60) })];
+  const { page } = await openCanvas([project('p', cards)]);
+  await page.setViewportSize({ width: 960, height: 540 });
+  await page
+    .locator(`${card('a')} button`)
+    .first()
+    .focus();
+  for (const id of ['a', 'b', 'c']) {
+    for (const act of ['collapse', 'menu']) {
+      const button = page.locator(`${card(id)} [data-act="${act}"]:focus-visible`);
+      await button.waitFor();
+      // Nothing lies over it, and it is in the window.
+      const isSeen = await button.evaluate((element) => {
+        const { x, y, width, height } = element.getBoundingClientRect();
+        return element.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+      });
+      expect([id, act, isSeen]).toEqual([id, act, true]);
+      await page.keyboard.press('Tab');
+    }
+  }
+});
+
 test('of a text that is being typed, all but the last second is on the disk', async () => {
   const { page, stored } = await openCanvas([project('p', [node('a', 200, 96)])], {
     fakeTimers: true,

@@ -37,6 +37,8 @@ const SHARPEN_MS = 120;
 const READABLE = 0.5;
 /** Of a card's title, in canvas units. */
 const HEAD_HEIGHT = 40;
+/** In pixels. */
+const TOOLBAR_HEIGHT = 40;
 
 let view: View = START_VIEW;
 /** What was seen when cards were last drawn. */
@@ -312,11 +314,34 @@ export function takeView(): void {
 
 export const zoomTo = (zoom: number, centre = middle()): void => setView(zoomAbout(view, zoom, centre));
 
+function moveTo(next: View): void {
+  const isThere = next.zoom === view.zoom && Math.hypot(next.x - view.x, next.y - view.y) < 0.5;
+  if (!isThere) setView(next);
+}
+
 /** Where the card isn't wholly in sight, the view follows it there. */
 export function showCard(node: wmNode, { from = view, height = sizeOf(node).height } = {}): void {
   const next = bringIntoSight(from, { x: node.x, y: node.y, width: sizeOf(node).width, height }, windowSize);
-  const isThere = next.zoom === view.zoom && Math.hypot(next.x - view.x, next.y - view.y) < 0.5;
-  if (!isThere) setView(next);
+  moveTo(next);
+}
+
+/** What the keys have led to comes into sight below the toolbar, with as much of its card as there is room for. */
+export function showFocused({ target }: FocusEvent): void {
+  const button = target as HTMLElement;
+  const id = button.closest<HTMLElement>('.workmode-node')?.dataset.id;
+  const node = currentNodes().find((node) => node.id === id);
+  if (!node || !button.matches('button:focus-visible')) return;
+  const { left, top, width, height } = button.getBoundingClientRect();
+  const { zoom } = view;
+  const start = toCanvas(view, pointOf({ clientX: left, clientY: top }));
+  const parts = [
+    { x: node.x, y: node.y, ...sizeOf(node) },
+    { ...start, width: width / zoom, height: height / zoom },
+  ];
+  const above = TOOLBAR_HEIGHT / zoom;
+  const follow = (from: View, part: Point & Size): View =>
+    bringIntoSight(from, { ...part, y: part.y - above, height: part.height + above }, windowSize);
+  moveTo(parts.reduce(follow, view));
 }
 
 /** What is being typed stays in sight, and can be read. */

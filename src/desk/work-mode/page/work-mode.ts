@@ -22,6 +22,7 @@ import {
   pointOf,
   schedule,
   scheduleChanged,
+  showFocused,
   takeView,
   viewport,
   zoomTo,
@@ -119,6 +120,7 @@ function bindCanvas(): void {
   canvas.addEventListener('click', onClickInside);
   canvas.addEventListener('dblclick', onDoubleClick);
   canvas.addEventListener('contextmenu', onContextMenu);
+  canvas.addEventListener('focusin', showFocused);
   canvas.addEventListener('load', onPictureLoaded, { capture: true });
   canvas.addEventListener('error', onPictureFailed, { capture: true });
   document.addEventListener('paste', ({ clipboardData }) => {
