@@ -318,6 +318,17 @@ test('Ctrl+Z finds a note whose card still flies off, and what a model brings la
   await app.remove();
 });
 
+test('without a model, the button for it leads to the settings', async () => {
+  const app = await startApp();
+  const { page } = app;
+  await page.evaluate(() => window.Router?.navigateTo('stickynotes'));
+  await page.fill('#sticky-quick-title', '早饭');
+  await page.click('#sticky-ai-btn');
+  await page.click('text=去设置');
+  await page.waitForSelector('#settings-models', { state: 'visible' });
+  await app.remove();
+});
+
 test('an idea is stored at once and gets its title later; an older one is not lost and the next can be written', async () => {
   const app = await openNotes();
   const { page } = app;

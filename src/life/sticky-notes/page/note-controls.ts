@@ -1,5 +1,8 @@
 import { byId, el, onClick } from '../../../base/dom/page/elements';
+import { isEndpointComplete } from '../../../chat/models/shared/endpoint';
 import { failureReason } from '../../../chat/models/shared/failure-reason';
+import { modules } from '../../../shell/modules/page/modules';
+import { openSettingsPage } from '../../../shell/settings/page/pages';
 import { showToast } from '../../../shell/ui/page/toast';
 import { colorOf, DEFAULT_COLOR, STICKY_COLORS } from '../shared/colors';
 import { getFolders } from './folder-records';
@@ -51,9 +54,15 @@ export function fillFolders(select: HTMLSelectElement, chosen: string | null): v
   if (select.selectedIndex < 0) select.value = '';
 }
 
+function leadToModels(): void {
+  const act = (): void => openSettingsPage('models');
+  showToast('要先在设置里配好 AI 模型', 'warning', undefined, { label: '去设置', act });
+}
+
 /** A button that says what it is doing, and can't be pressed again meanwhile. */
 export function onAiButton(id: string, busyText: string, failure: string, act: () => Promise<void>): void {
   onClick(id, async () => {
+    if (!isEndpointComplete(modules.getAIConfig?.() ?? {})) return leadToModels();
     const button = byId(id, HTMLButtonElement)!;
     const label = button.textContent;
     button.disabled = true;
