@@ -49,10 +49,11 @@ async function add(type: TransactionType): Promise<void> {
 }
 
 export function bindCategoriesDialog(): void {
-  onClick('settings-manage-categories', () => {
-    TYPES.forEach(renderTags);
-    dialog.open();
-  });
+  for (const id of ['manage-categories', 'settings-manage-categories'])
+    onClick(id, () => {
+      TYPES.forEach(renderTags);
+      dialog.open();
+    });
   Store.on('customCategories', () => TYPES.forEach(renderTags));
   keepFields(
     'categories-modal',

@@ -1,5 +1,6 @@
 import { publish } from '../../../shell/modules/page/modules';
 import { registerWayBack } from '../../../shell/recycle/page/trash';
+import { registerSettingsCards } from '../../../shell/settings/page/cards';
 import { registerFinancePage } from './accounting';
 import { saveBudget } from './budget';
 import { openEditModal } from './edit-dialog';
@@ -33,4 +34,8 @@ export function registerAccounting(): void {
   publish('openEditModal', openEditModal);
   registerWayBack('category', restoredCategory);
   registerFinancePage();
+  registerSettingsCards({
+    page: 'data',
+    words: { 'settings-manage-categories': ['管理分类', '类别、记账分类、收支分类、账单分类'] },
+  });
 }
