@@ -31,6 +31,13 @@ test.each(['联通', '🎉'])('what could not be read back in the file’s own e
   expect(readUserText(path)).toBe(text);
 });
 
+test('a mark at the beginning stands there once, also when the new text brings one', () => {
+  const file = join(mkdtempSync(join(tmpdir(), 'lorwen-')), '账单.csv');
+  writeFileSync(file, '\uFEFF日期,金额');
+  changeUserText(file, () => '\uFEFF日期,总额');
+  expect(readFileSync(file, 'utf8')).toBe('\uFEFF日期,总额');
+});
+
 test('no other language is taken for Chinese, and no picture for a text', () => {
   const texts = [gbk('M\xfcller, caf\xe9, Stra\xdfe'), gbk('\xa7\xda\xaa\xba\xa4\xd1'), gbk('\x82\xa0\x82\xa2')];
   expect(texts.map((bytes) => decodeUserText(bytes)?.encoding)).toEqual(['utf-8', 'utf-8', 'utf-8']);

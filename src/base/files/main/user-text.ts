@@ -55,10 +55,14 @@ function wideEncoding(bytes: Buffer): 'utf-16le' | 'utf-16be' | null {
 
 const endsInCr = (text: string): boolean => text.includes('\r\n') && !/(?<!\r)\n/.test(text);
 
-/** The bytes of a file that gets a new text, in the encoding and with the line ends of the one before. */
+/**
+ * The bytes of a file that gets a new text, in the encoding and with the line ends of the one before. Its mark stands there
+ * once, also where the new text brings its own.
+ */
 export function rewritten(before: UserText, text: string): Buffer {
-  const isOwn = endsInCr(before.text) && !text.includes('\r');
-  return encodeUserText({ ...before, text: isOwn ? text.replaceAll('\n', '\r\n') : text });
+  const words = before.hasMark && text.startsWith(MARK) ? text.slice(1) : text;
+  const isOwn = endsInCr(before.text) && !words.includes('\r');
+  return encodeUserText({ ...before, text: isOwn ? words.replaceAll('\n', '\r\n') : words });
 }
 
 /** What a text file of the user's says, null when there is none. Throws where it is no text, or can't be read just now. */
