@@ -67,7 +67,7 @@ test.runIf(process.platform !== 'win32')(
 test.runIf(process.platform !== 'win32')('a server writes into a folder of its own, and is known there', async () => {
   const context = { scratchDir: scratchFolder('talk'), abortSignal: new AbortController().signal };
   const command = 'while :; do date; sleep 0.1; done > "$TMPDIR/dev.log" 2>&1 &';
-  await run({ command }, context);
+  expect(await run({ command }, context)).toMatchObject({ message: expect.stringContaining('still running') });
   expect(await run({ command: 'until [ -s "$TMPDIR/dev.log" ]; do sleep 0.1; done' }, context)).toMatchObject({
     success: true,
   });

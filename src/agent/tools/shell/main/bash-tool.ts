@@ -6,7 +6,7 @@ import { checkWorkspace } from '../../main/guarded-path';
 import { toolClass } from '../../main/tool';
 import { type Refusal, refusalOfCommand } from './command-refusal';
 import { refuseToReplaceNews } from './replaced-news';
-import { scratchVariables } from './scratch-folder';
+import { runningIn, scratchVariables } from './scratch-folder';
 import { execCommandAsync, hasBash, lineFault } from './shell-command';
 
 const USUAL_PROGRAMS =
@@ -65,8 +65,13 @@ export const BashTool = toolClass({
     // Whoever writes 0 wants no limit, and not a command that is ended halfway.
     const timeoutMs = timeout_ms || DEFAULT_TIMEOUT_MS;
     const { workDir, abortSignal, reading, scratchDir } = context;
+    const runningBefore = runningIn(scratchDir ?? '');
     const outcome = await execCommandAsync(command, workDir, timeoutMs, abortSignal, reading, scratchDir);
-    const { output, exitCode, message, error } = outcome;
+    const { output, exitCode, error } = outcome;
+    const hasLeftMore = runningIn(scratchDir ?? '').some((program) => !runningBefore.includes(program));
+    const message = hasLeftMore
+      ? `${outcome.message}. What it has started in the background is still running`
+      : outcome.message;
     return { success: exitCode === 0, ...(error && { error }), data: { command, output, exitCode }, message };
   },
 });
