@@ -102,7 +102,7 @@ test('Ctrl+Z brings back what "×" has just taken, not what was deleted days ago
   await page.click('[aria-label="删除「卧推」"]');
   await page.getByText('卧推', { exact: true }).waitFor({ state: 'detached' });
   await page.keyboard.press('Control+z');
-  await page.getByText('已恢复训练计划').waitFor();
+  await app.told('已恢复训练计划');
   expect(app.stored('weeklyTrainingPlan')).toEqual({ days });
   await expect.poll(() => app.stored('trash')).toMatchObject([{ id: 'trash_1' }]);
   expect(app.errors).toEqual([]);

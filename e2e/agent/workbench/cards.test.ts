@@ -237,7 +237,7 @@ test('a question takes a choice or a few words; what comes too late is said', as
   agent.play([ask('6')]);
   const granted = agent.grants.length;
   await card().getByText('本次会话均允许执行').click();
-  await app.page.getByText('这张卡片已经过期').waitFor();
+  await app.told('这张卡片已经过期');
   agent.end({ result: '好了' });
   // Nor does it hold for the next task.
   await work('再来一遍');

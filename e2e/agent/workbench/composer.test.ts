@@ -115,7 +115,7 @@ test('two Enters while pictures are being read send one task; what is typed mean
   await page.keyboard.press('End');
   await page.keyboard.type('，再想想');
   await page.click('#agent-toolbar-new-session');
-  await page.getByText('请等待完成后再创建新会话').waitFor();
+  await app.told('请等待完成后再创建新会话');
   seen.give();
   await started(2);
   expect(agent.requests[1]).toMatchObject({ prompt: '记一下\n\n【附带 4 张图片识别结果】\n一张发票', images: [] });
@@ -129,7 +129,7 @@ test('two Enters while pictures are being read send one task; what is typed mean
   await expect.poll(pictures).toBe(1);
   await box().fill('再看一张');
   await page.keyboard.press('Enter');
-  await page.getByText('图片识别失败').waitFor();
+  await app.told('图片识别失败');
   expect([agent.requests.length, await pictures(), await box().inputValue()]).toEqual([2, 1, '再看一张']);
 });
 

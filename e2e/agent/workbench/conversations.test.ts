@@ -91,16 +91,16 @@ test('a folder is chosen, and a task gets it; meanwhile neither folder nor conve
   app.main.host.dialog.open = async () => folder;
   await page.fill('#agent-input', '看看');
   await page.press('#agent-input', 'Enter');
-  await page.getByText('请先选择工作区').waitFor();
+  await app.told('请先选择工作区');
   expect(await page.inputValue('#agent-input')).toBe('看看');
   await page.click('#agent-workspace-badge');
   await expect.poll(() => page.textContent('#agent-workspace-path')).toBe(basename(folder));
   await page.press('#agent-input', 'Enter');
   await expect.poll(() => agent.requests[0]?.workDir).toBe(folder);
   await list().getByText('整理照片').click();
-  await page.getByText('请等待完成后再切换会话').waitFor();
+  await app.told('请等待完成后再切换会话');
   await page.click('#agent-workspace-badge');
-  await page.getByText('请等待完成后再切换工作区').waitFor();
+  await app.told('请等待完成后再切换工作区');
   agent.end({ result: '好了' });
 });
 

@@ -209,7 +209,7 @@ test('nothing of a conversation that was emptied or deleted is offered again', a
     ...DATA.agentSessions,
     [other]: { ...DATA.agentSessions![SESSION]!, id: other, name: '别的' },
   };
-  const { page, box } = await openAgentPage({ data: { agentSessions } });
+  const { page, box, app } = await openAgentPage({ data: { agentSessions } });
   await page.locator('.agent-offer:has-text("做 msg_1")').waitFor();
   await box.fill('/clear ');
   await box.press('Enter');
@@ -217,7 +217,7 @@ test('nothing of a conversation that was emptied or deleted is offered again', a
   await page.locator('#agent-session-list .agent-session:has-text("别的")').click({ button: 'right' });
   await page.getByRole('menuitem', { name: '删除' }).click();
   await page.click('#confirm-ok');
-  await page.getByText('会话已删除').waitFor();
+  await app.told('会话已删除');
   expect([agent.archives, await page.locator('.agent-offer').count()]).toEqual([[], 0]);
 });
 

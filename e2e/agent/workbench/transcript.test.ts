@@ -290,7 +290,7 @@ test('a service that doesn’t answer is told, until anything else comes', async
 });
 
 test('commands run at once, also beside a task, and never reach the model', async () => {
-  const { page, texts, start, box } = await open(longTalk(12));
+  const { page, texts, start, box, app } = await open(longTalk(12));
   await start('慢慢来');
   agent.play([...begin(), ...turn(12, 40)]);
   const command = async (text: string, said: string | RegExp): Promise<void> => {
@@ -309,10 +309,10 @@ test('commands run at once, also beside a task, and never reach the model', asyn
   // What was refused hasn't run.
   await expect.poll(() => page.locator('#agent-status-bar').textContent()).toBe('');
   await command('/compact', '· > /compact');
-  await page.getByText('请等待完成后再压缩').waitFor();
+  await app.told('请等待完成后再压缩');
   expect(await page.locator('#agent-status-bar').textContent()).toBe('');
   await command('/clear', '· > /clear');
-  await page.getByText('请等待完成后再清空会话').waitFor();
+  await app.told('请等待完成后再清空会话');
   expect(await texts('.user')).toContain('慢慢来');
   await expect.poll(() => box.inputValue()).toBe('/clear');
   await box.fill('');

@@ -24,7 +24,7 @@ test('what is written behind a command counts, or stays in the box', async () =>
   await chosen('主模型');
   expect(app.stored('aiConfig')).toMatchObject({ model: 'deepseek-pro' });
   await send('/model 现在用的是哪个');
-  await page.getByText('没有叫「现在用的是哪个」的模型').waitFor();
+  await app.told('没有叫「现在用的是哪个」的模型');
   await left(/^\/model 现在用的是哪个$/);
   expect(app.stored('aiConfig')).toMatchObject({ model: 'deepseek-pro' });
 
@@ -32,7 +32,7 @@ test('what is written behind a command counts, or stays in the box', async () =>
   await started(1);
   expect(agent.requests[0]!.prompt).toBe('/Users/li/report.md 总结一下');
   await send('/new 写一份周报');
-  await page.getByText('请等待完成后再创建新会话').waitFor();
+  await app.told('请等待完成后再创建新会话');
   await left(/^\/new 写一份周报$/);
   agent.end({ result: '好了' });
   await page.getByText('好了', { exact: true }).waitFor();

@@ -85,7 +85,7 @@ test('clicks too many decide nothing; drawing again needs the coins; a discarded
   await page.getByRole('button', { name: '跳过' }).click();
   await page.waitForFunction(() => document.getElementById('pet-card-no')?.textContent === '#0002');
   await look.getByRole('button', { name: '再抽一次' }).click();
-  await page.getByText('硬币不够，还差 50 枚').waitFor();
+  await app.told('硬币不够，还差 50 枚');
   expect(await look.isVisible()).toBe(true);
   await page.keyboard.press('Escape');
   await expect.poll(() => app.stored('petGacha')).not.toHaveProperty('undecided');

@@ -227,7 +227,7 @@ test('a task that the disk refuses earns no coins; one that it takes does', asyn
   });
   await save('tasks', finished);
   await expect.poll(coins).toBe(before + 15);
-  await page.getByText('📚 连续学习 1 天，奖励 +15 硬币').waitFor();
+  await app.told('📚 连续学习 1 天，奖励 +15 硬币');
 });
 
 test('a round that runs is not ended by the invitation to another', async () => {
@@ -249,7 +249,7 @@ test('the profile is changed where it stands; a picture from elsewhere is never 
   });
   const file = { name: 'me.png', mimeType: 'image/png', buffer: Buffer.from(picture, 'base64') };
   await page.setInputFiles('#avatar-upload', file);
-  await page.getByText('头像上传成功').waitFor();
+  await app.told('头像上传成功');
   const size = await page.evaluate(
     async (image) => {
       const { width, height } = await window.ImageUtils!.loadImageFromDataURL(image.slice(5, -2));
@@ -266,11 +266,11 @@ test('the profile is changed where it stands; a picture from elsewhere is never 
   await page.click('#profile-name');
   await page.fill('#name-input', ' 小满 ');
   await page.keyboard.press('Enter');
-  await page.getByText('名称修改成功').waitFor();
+  await app.told('名称修改成功');
   await page.fill('#profile-signature', ' 慢慢来 ');
   await page.click('#mbti-personality');
   await page.click('#mbti-modal >> text=INFP');
-  await page.getByText('MBTI人格类型已更新').waitFor();
+  await app.told('MBTI人格类型已更新');
   expect(app.stored('userName')).toBe('小满');
   expect(app.stored('userData')).toMatchObject({ signature: '慢慢来', mbti: 'INFP', city: '杭州' });
 });

@@ -168,7 +168,8 @@ test('a check-in is praised with its streak, also the one that makes up for yest
   await page.click('[data-mood=calm]');
   await expect.poll(() => text('#checkin-celebrate-streak')).toBe('连续 7 天 · 一周达成');
   await expect.poll(() => app.stored('checkInData')).toMatchObject({ '2026-03-04': 'repaired' });
-  await page.click('#checkin-celebrate-overlay');
+  // It may be over by itself.
+  await page.dispatchEvent('#checkin-celebrate-overlay', 'click');
   await page.clock.runFor(3000);
   await page.click('#mood-checkin-btn');
   await page.click('[data-mood=happy]');
@@ -214,7 +215,7 @@ test('a free place in the week takes a task for its day', async () => {
   await page.click('[data-view=week]');
   await page.click(column('2026-03-03'));
   await page.press('#task-quick-text', 'Enter');
-  await page.getByText('请输入任务内容').waitFor();
+  await app.told('请输入任务内容');
   await page.fill('#task-quick-text', '背单词');
   await page.fill('#task-quick-start', '08:00');
   await page.fill('#task-quick-end', '09:00');

@@ -31,7 +31,7 @@ test.each([
   await expect.poll(() => text('#zodiac-entry')).toContain('点我设置星座');
   await page.click('#zodiac-entry');
   await page.click('.zodiac-sign >> text=狮子座');
-  await page.getByText('已切换为狮子座').waitFor();
+  await app.told('已切换为狮子座');
   await expect.poll(() => text('#zodiac-overall-text')).toContain('狮子座');
   expect(await text('#zodiac-date-line')).toBe('今日运势 · 3月5日');
   expect(await text('#zodiac-study-source')).toBe('· 今日小建议');

@@ -46,7 +46,7 @@ test('bold words and lists stay as signs in the text; what only helps while writ
   await page.click('[data-command=italic]');
   await page.click('[data-align=center]');
   await page.click('#diary-save-btn');
-  await page.getByText('日记保存成功').waitFor();
+  await app.told('日记保存成功');
   expect(app.stored('diaries')).toMatchObject([{ content: '**今天**下雪了\n- 堆雪人\n- 喝热茶\n**开心**' }]);
   expect(await page.innerText('.diary-excerpt')).toBe('今天下雪了\n堆雪人\n喝热茶\n开心');
 

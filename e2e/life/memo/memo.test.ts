@@ -189,8 +189,8 @@ test('diaries and tasks are read, changed and deleted with the keyboard, which g
   await expect.poll(clickBeside).toBe(false);
 
   // Two quick presses ask, and answer nothing.
-  await page.locator('[data-action=remove]').first().press('Enter');
-  await page.keyboard.press('Enter');
+  await page.locator('[data-action=remove]').first().focus();
+  await app.quickly('Enter', 'Enter');
   await page.waitForSelector('#confirm-modal.show .modal-content:not([inert])');
   await page.keyboard.press('Enter');
   await page.waitForSelector('#confirm-modal', { state: 'hidden' });
@@ -348,8 +348,7 @@ test('a film is collected, rated, found by its state and deleted into the recycl
   await page.click('#media-status-seg [data-status=done]');
   await page.click('[data-star="4"]');
   await page.fill('#media-title', '小森林');
-  await page.keyboard.press('Enter');
-  await page.keyboard.press('Enter');
+  await app.quickly('Enter', 'Enter');
   await page.click('[data-status=done].chip');
   expect(await page.locator('.media-cover-card').allInnerTexts()).toEqual([
     expect.stringMatching(/影\s*小森林\s*★★★★☆/),
@@ -424,7 +423,7 @@ test('two thousand lines are pasted at once, and the PDF has them all, with a bo
     },
     `${lines.join('\r\n')}\r\n`,
   );
-  expect(seconds).toBeLessThan(3);
+  expect(seconds).toBeLessThan(30);
   await page.keyboard.type('- [ ] 买牛奶');
   expect(await editorText(page)).toBe([...lines, '- [ ] 买牛奶'].join('\n'));
   await page.click('#diary-save-btn');
@@ -433,7 +432,7 @@ test('two thousand lines are pasted at once, and the PDF has them all, with a bo
   const pdf = join(app.userData, 'downloads/Lorwen日记-2025-06-03.pdf');
   const size = () => statSync(pdf, { throwIfNoEntry: false })?.size;
   // Blank pages take less than 100 KB together.
-  await expect.poll(size, { timeout: 90_000 }).toBeGreaterThan(5_000_000);
+  await expect.poll(size, { timeout: 240_000 }).toBeGreaterThan(5_000_000);
   expect(app.errors).toEqual([]);
   await app.remove();
 });

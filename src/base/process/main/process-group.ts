@@ -20,7 +20,7 @@ function groupsOf(leader: number): number[] {
   if (isWindows) return [leader];
   const columns = ['pid=', 'ppid=', 'pgid='].flatMap((name) => ['-o', name]);
   // At once: whoever is to end must not go on meanwhile.
-  const { stdout } = spawnSync('ps', ['-A', ...columns], { encoding: 'utf8', timeout: QUIT_PATIENCE_MS });
+  const { stdout } = spawnSync('ps', ['-A', ...columns], { encoding: 'utf8', timeout: PATIENCE_MS });
   const all = (stdout ?? '')
     .split('\n')
     .map((line) => line.trim().split(/\s+/).map(Number) as [number, number, number]);
