@@ -113,7 +113,7 @@ test('a snapshot tells what lies on the disk, and where it comes from', async ()
     diaries: [diary(1)],
     _backupDate: now.toISOString(),
     _version: '1',
-    _lastKey: 83,
+    _lastKey: 84,
   });
 });
 
