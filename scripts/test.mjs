@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { chmodSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build, installBrowser, installPackages, root, run } from './setup.mjs';
@@ -23,6 +23,8 @@ if (failed) process.exit(failed[0] ?? 1);
 // What tests leave in the temporary folder goes when they end. A short name: the browser puts a socket in it, whose
 // path may have a hundred letters.
 const folder = mkdtempSync(join(tmpdir(), 'lw-'));
+// Programs that run as nobody in particular get through to their own.
+chmodSync(folder, 0o711);
 process.on('exit', () => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));
 const env = { ...process.env, TMPDIR: folder, TEMP: folder, TMP: folder };
 run(process.execPath, ['node_modules/vitest/vitest.mjs', 'run', ...chosen], { env });
