@@ -35,12 +35,12 @@ test('what is written behind a command counts, or stays in the box', async () =>
   await app.told('请等待完成后再创建新会话');
   await left(/^\/new 写一份周报$/);
   agent.end({ result: '好了' });
-  await page.getByText('好了', { exact: true }).waitFor();
+  await page.locator('#agent-messages').getByText('好了', { exact: true }).waitFor();
   const root = `/${process.cwd().split(/[\\/]/)[1]}`;
   await send(`${root}里有什么`);
   await started(2);
   agent.end({ result: '有这些' });
-  await page.getByText('有这些', { exact: true }).waitFor();
+  await page.locator('#agent-messages').getByText('有这些', { exact: true }).waitFor();
   await box.fill('/new 写一份周报：\n- 进展\n- 风险');
   await box.press('Enter');
   await left(/^写一份周报：\n- 进展\n- 风险$/);
