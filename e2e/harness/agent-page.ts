@@ -38,5 +38,9 @@ export function runTask(
   );
 }
 
-export const rewind = ({ page }: App, messageId: string) =>
-  page.evaluate((id) => window.lorwen.ipc.invoke('agent-rewind-files', id), messageId);
+/** `replaced`: files that get their old version although somebody else may have written in them. */
+export const rewind = ({ page }: App, messageId: string, replaced: string[] = []) =>
+  page.evaluate(([id, files]) => window.lorwen.ipc.invoke('agent-rewind-files', id, files), [
+    messageId,
+    replaced,
+  ] as const);

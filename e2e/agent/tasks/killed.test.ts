@@ -80,7 +80,8 @@ test('a task that is killed again and again does nothing twice and comes to its 
     Array.from({ length: LINES }, (_, i) => i + 1),
   );
   const app = await startApp({ userData: join(folder, 'user-data') });
-  expect(await rewind(app, 'msg_1')).toMatchObject({ success: true });
+  // Of a write that was cut off nobody knows whose it is: the user is asked.
+  expect(await rewind(app, 'msg_1', [at('notes.txt')])).toMatchObject({ success: true });
   expect(readFileSync(at('notes.txt'), 'utf8')).toBe('原来的笔记');
   await app.remove();
   await rm(folder, { recursive: true });
