@@ -93,8 +93,11 @@ test('a folder is chosen, and a task gets it; meanwhile neither folder nor conve
   await page.press('#agent-input', 'Enter');
   await app.told('请先选择工作区');
   expect(await page.inputValue('#agent-input')).toBe('看看');
-  await page.click('#agent-workspace-badge');
+  expect(await page.getAttribute('#agent-input', 'placeholder')).toContain('选好文件夹');
+  await page.click('#agent-choose-folder');
   await expect.poll(() => page.textContent('#agent-workspace-path')).toBe(basename(folder));
+  expect(await page.isVisible('#agent-choose-folder')).toBe(false);
+  expect(await page.getAttribute('#agent-input', 'placeholder')).not.toContain('选好文件夹');
   await page.press('#agent-input', 'Enter');
   await expect.poll(() => agent.requests[0]?.workDir).toBe(folder);
   await list().getByText('整理照片').click();

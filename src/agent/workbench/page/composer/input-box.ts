@@ -3,11 +3,12 @@ import { giveBack, setBoxText } from '../../../../shell/ui/page/conversation/box
 import { Composer, type ComposerOptions } from '../../../../shell/ui/page/conversation/composer';
 import { Quotes } from '../../../../shell/ui/page/conversation/quotes';
 import type { TaskContent } from '../tasks/task';
+import { workspace } from '../workspace/workspace';
 import { initPictures, pictures } from './pictures';
 import { SlashMenu } from './slash-menu';
 
+const WITHOUT_FOLDER = ['先选好文件夹，再告诉我要做什么'];
 const PLACEHOLDERS = [
-  '先点右上角工作区徽章选好文件夹，再告诉我要做什么',
   '截图直接粘贴进来发给我，我也能看图',
   '输入 / 可以看到快捷命令，比如 /compact 压缩对话',
   '对话太长了就打 /compact，给我腾点空间',
@@ -32,7 +33,9 @@ export function initInputBox({ act, action }: Pick<ComposerOptions, 'act' | 'act
     act,
     action,
     draft: 'agentInputDraft',
-    placeholders: PLACEHOLDERS,
+    get placeholders() {
+      return workspace.path ? PLACEHOLDERS : WITHOUT_FOLDER;
+    },
     remarksBar: byId('agent-interrupt-bar')!,
     onKey(event) {
       const isForMenu = menu.onKey(event);

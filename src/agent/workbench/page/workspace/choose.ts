@@ -12,6 +12,7 @@ import { workspace } from './workspace';
 
 export function initWorkspace(): void {
   onClick('agent-workspace-badge', () => void selectWorkspace());
+  onClick('agent-choose-folder', () => void selectWorkspace());
   onClick('agent-open-workspace-btn', openWorkspace);
   workspace.onChange.add(showFolder);
   showFolder();
@@ -23,6 +24,8 @@ function showFolder(): void {
   badge.title = path ?? '点击选择工作区';
   badge.classList.toggle('workspace-badge-empty', !path);
   byId('agent-workspace-path')!.textContent = path?.split(/[\\/]/).findLast(Boolean) ?? '未选择';
+  byId('agent-choose-folder')!.hidden = path !== null;
+  composer.changePlaceholder();
 }
 
 /** The system's dialog makes the folder one that the agent may work in. false: not while a task runs. */

@@ -96,7 +96,6 @@ export class Composer {
   /** Never the same twice running. */
   changePlaceholder(): void {
     const { placeholders } = this.options;
-    if (this.box.value) return;
     const drawn = Math.floor(Math.random() * placeholders.length);
     this.lastPlaceholder = drawn === this.lastPlaceholder ? (drawn + 1) % placeholders.length : drawn;
     this.box.placeholder = placeholders[this.lastPlaceholder]!;
