@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { TOOL_META } from '../../src/agent/tools/shared/tool-meta';
+import { TOOL_META } from '../../src/agent/security/shared/tool-meta';
 import { hostile, startWatched } from '../harness/hostile';
 import { RecordedAgent } from '../harness/recorded-agent';
 import { begin, call, failedCall, finish, turn } from '../recordings/agent';

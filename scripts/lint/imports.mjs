@@ -1,13 +1,20 @@
-// Fails on an import that leads upwards (base, shell, features, entry) and on files that need each other to start.
+// Fails on an import that leads upwards, between layers or the agent's folders, and on files that need each other to start.
 import { readdirSync, readFileSync } from 'node:fs';
 import { join, posix } from 'node:path';
 import { root } from '../setup.mjs';
 
 const IMPORT = /^(?:import|export)\s(type\s)?(?:([^'";]*?)\sfrom\s)?'(\.[^']+)'|\bimport\('(\.[^']+)'\)/gm;
 const LAYERS = { base: 0, shell: 1, entry: 3 };
+/** Each knows those before it, and all of them `agent/shared` and `agent/main`. */
+const AGENT = ['security', 'tools', 'mcp', 'skills', 'memory', 'loop', 'tasks', 'schedule', 'workbench'];
 
 /** Features stand between the shell and the entry's lists. */
 const layerOf = (file) => LAYERS[file.split('/')[0]] ?? 2;
+const isAbove = (target, file) => {
+  const [[feature, folder], [ownFeature, ownFolder]] = [target, file].map((path) => path.split('/'));
+  const isAgent = feature === 'agent' && ownFeature === 'agent';
+  return layerOf(target) > layerOf(file) || (isAgent && AGENT.indexOf(folder) > AGENT.indexOf(ownFolder));
+};
 const onlyTypes = (names = '') => /^\{(\s*type\s[^,}]+,?)+\s*\}$/.test(names);
 
 const source = join(root, 'src');
@@ -25,7 +32,7 @@ for (const file of files) {
     const path = posix.join(posix.dirname(file), fixed ?? later);
     const target = [`${path}.ts`, `${path}/index.ts`, path].find((name) => known.has(name));
     if (!target) continue;
-    if (layerOf(target) > layerOf(file)) faults.push(`${file} imports ${target}, which stands above it`);
+    if (isAbove(target, file)) faults.push(`${file} imports ${target}, which stands above it`);
     if (fixed && !type && !onlyTypes(names)) needed.push(target);
   }
   needs.set(file, needed);

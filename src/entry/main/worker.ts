@@ -53,10 +53,7 @@ const JOBS: Record<string, Job> = {
   'workflow-fault': later(() => import('../../agent/tools/task/main/workflow/script-job'), 'scriptFault'),
   'workflow-script': later(() => import('../../agent/tools/task/main/workflow/script-job'), 'runScript'),
   'workspace-stamps': later(() => import('../../agent/loop/main/workspace-changes'), 'stampsIn'),
-  'workspace-snapshot': later(
-    () => import('../../agent/schedule/main/heartbeat/workspace-snapshot'),
-    'buildFileSnapshot',
-  ),
+  'workspace-snapshot': later(() => import('../../agent/main/workspace-snapshot'), 'buildFileSnapshot'),
 };
 
 serveJobs(JOBS);

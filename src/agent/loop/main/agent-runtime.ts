@@ -16,24 +16,25 @@ import type {
 import { proxiedFetch } from '../../../shell/settings/main/proxy';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { SessionGrants } from '../../../shell/store/shared/records';
+import { lastAtWork } from '../../main/archive';
 import { guardFromContext } from '../../security/main/path-guard';
 import type { RuleEngine } from '../../security/main/rules/rule-engine';
 import { auditRecord, getRulesSnapshot } from '../../security/main/security';
+import type { TargetPath } from '../../security/main/target-path';
 import { t1k } from '../../security/shared/audit-text';
+import { getToolMeta } from '../../security/shared/tool-meta';
 import type { ToolContext } from '../../tools/main/context';
 import { fileNamer } from '../../tools/main/file-namer';
 import { fileWriteLock } from '../../tools/main/file-write-lock';
 import { jobList } from '../../tools/main/job-list';
+import { RunEnd } from '../../tools/main/run-end';
 import type { AgentRuntimeOptions, Runtime } from '../../tools/main/runtime';
 import { filesSeenBy } from '../../tools/main/seen-files';
-import type { TargetPath } from '../../tools/main/target-paths';
 import { TaskClock } from '../../tools/main/task-clock';
-import { getToolMeta } from '../../tools/shared/tool-meta';
+import { CANCELLED } from '../../tools/shared/cancelled';
 import { type LeftProgram, runningIn, scratchFolder, shownProgram } from '../../tools/shell/main/scratch-folder';
 import { newestPlan } from '../../tools/task/main/plan/plan';
-import { CANCELLED } from '../shared/cancelled';
 import { isGrantCategory } from '../shared/grants';
-import { lastAtWork } from './archive';
 import { type CardContent, Cards } from './cards';
 import { ProgressEvents } from './events';
 import { fileHistoryOf } from './file-history';
@@ -45,7 +46,6 @@ import { OWN_TOOLS } from './own-tools';
 import { foldersElsewhere, namedFiles, wordsOf, worksOn } from './program-changes';
 import { stopWithAll } from './quitting';
 import { reviewCall } from './review';
-import { RunEnd } from './run-end';
 import { forgetTask, Secrets } from './secrets';
 import { TaskWork } from './task-work';
 import { orAbort } from './tool-calls';
@@ -285,7 +285,6 @@ export class AgentRuntime implements Runtime {
       trash: (path) => context.host.system.trash(path),
       toolRegistry: options.toolRegistry,
       subAgentPool: options.subAgentPool,
-      mcpManager: options.mcpManager,
       jobs: jobList(),
       _currentPlan: newestPlan(options.resume?.messages ?? []),
       onProgress: events.send,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { ChatMessage } from '../shared/messages';
-import { estimateTokens } from '../shared/token-estimate';
+import type { ChatMessage } from '../../shared/messages';
+import { estimateTokens } from '../../shared/token-estimate';
 import {
   buildMicrocompactThreshold,
   MICROCOMPACT_PLACEHOLDER,

@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto';
 import { clamp } from '../../../base/data/shared/numbers';
 import { isRecord, parseJson } from '../../../base/data/shared/objects';
-import { TOOL_META } from '../../tools/shared/tool-meta';
-import { type ChatMessage, callsOf } from '../shared/messages';
+import { TOOL_META } from '../../security/shared/tool-meta';
+import { type ChatMessage, callsOf } from '../../shared/messages';
 
 /** What stands in the place of an old result. */
 export const MICROCOMPACT_PLACEHOLDER =

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ChatMessage } from '../shared/messages';
+import type { ChatMessage } from '../../shared/messages';
 import { MICROCOMPACT_PLACEHOLDER } from './cache-compact';
 import { Conversation, withoutOrphans } from './conversation';
 

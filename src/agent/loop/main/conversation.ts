@@ -1,10 +1,10 @@
 import { parseJson, recordOf } from '../../../base/data/shared/objects';
 import { asText, cutText } from '../../../base/data/shared/text';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
+import { getToolMeta, ownToolName } from '../../security/shared/tool-meta';
+import { type ChatMessage, COMPACTED, callsOf, remembered } from '../../shared/messages';
+import { estimateTokensTextOnly, extractContentText } from '../../shared/token-estimate';
 import type { ApiTool } from '../../tools/main/tool';
-import { getToolMeta, ownToolName } from '../../tools/shared/tool-meta';
-import { type ChatMessage, COMPACTED, callsOf, remembered } from '../shared/messages';
-import { estimateTokensTextOnly, extractContentText } from '../shared/token-estimate';
 import {
   buildMicrocompactThreshold,
   microcompactMessages,

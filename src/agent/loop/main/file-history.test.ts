@@ -18,7 +18,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { moveEntry } from '../../../base/files/main/move-entry';
-import type { TargetPath } from '../../tools/main/target-paths';
+import type { TargetPath } from '../../security/main/target-path';
 import { FileHistory } from './file-history';
 import type { Farewell } from './file-history-restoring';
 

@@ -7,7 +7,7 @@ import { isTaken, sameName } from '../../../base/files/main/letter-case';
 import { eachWithBreaks } from '../../../base/process/main/breaks';
 import { isDateSure } from '../../../shell/recycle/main/expiry';
 import type { MainContext } from '../../../shell/start/main/context';
-import type { TargetPath } from '../../tools/main/target-paths';
+import type { TargetPath } from '../../security/main/target-path';
 import { sign, signAgain, stampOf, writtenByOthers } from './file-history-authors';
 import { copyChanged, type Entry, entriesAt } from './file-history-copies';
 import { type AgentFileHistory, HistoryFile, readWorkspace, type TaskSnapshot } from './file-history-file';

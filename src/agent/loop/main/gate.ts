@@ -7,12 +7,13 @@ import type { CommandFindings } from '../../security/main/commands/judge-command
 import type { AuditFields } from '../../security/main/ledger/audit-log';
 import { guardFromContext } from '../../security/main/path-guard';
 import type { ReadingLine } from '../../security/main/reading/reading';
+import { realTarget, type TargetPath } from '../../security/main/target-path';
+import { getToolMeta } from '../../security/shared/tool-meta';
 import type { Permission, ToolContext } from '../../tools/main/context';
 import { fileWriteLock } from '../../tools/main/file-write-lock';
-import { namedTargets, realTarget, type TargetPath, targetPaths } from '../../tools/main/target-paths';
+import { namedTargets, targetPaths } from '../../tools/main/target-paths';
 import type { ToolResult } from '../../tools/main/tool';
 import { isDryRun } from '../../tools/shared/deed';
-import { getToolMeta } from '../../tools/shared/tool-meta';
 import { askedCall } from './asked-call';
 import type { Cards } from './cards';
 import { isDiskFull } from './file-history-room';

@@ -8,7 +8,8 @@ import type { SessionGrants } from '../../../shell/store/shared/records';
 import { PathGuard } from '../../security/main/path-guard';
 import { CATEGORIES, rulesOfLevel } from '../../security/main/rules/presets';
 import { RuleEngine } from '../../security/main/rules/rule-engine';
-import { namedTargets, realTarget } from '../../tools/main/target-paths';
+import { realTarget } from '../../security/main/target-path';
+import { namedTargets } from '../../tools/main/target-paths';
 import { Judge, type JudgeSettings } from './judge';
 import { NOTHING_FOUND } from './operation';
 

@@ -1,9 +1,9 @@
 import { afterAll, expect, test } from 'vitest';
 import { type Answer, type ModelRequest, type Script, startModelServer } from '../../../../testing/servers/chat-model';
 import { ModelClient } from '../../../chat/models/shared/model-client';
+import type { ChatMessage } from '../../shared/messages';
 import type { ApiTool } from '../../tools/main/tool';
 import { isRetryable } from '../../workbench/shared/retry';
-import type { ChatMessage } from '../shared/messages';
 import { ContextTooLong, MainModel } from './main-model';
 
 const server = await startModelServer();

@@ -14,10 +14,10 @@ import { shortContextNotice } from '../../../chat/models/shared/short-context';
 import { withThinking } from '../../../chat/models/shared/thinking';
 import { writtenCalls } from '../../../chat/models/shared/written-calls';
 import type { AgentApiConfig } from '../../../shell/bridge/shared/types';
+import type { ChatMessage } from '../../shared/messages';
+import { extractContentText } from '../../shared/token-estimate';
+import { RunEnd } from '../../tools/main/run-end';
 import type { ApiTool } from '../../tools/main/tool';
-import type { ChatMessage } from '../shared/messages';
-import { extractContentText } from '../shared/token-estimate';
-import { RunEnd } from './run-end';
 import { ServiceSilence, type Silence } from './service-silence';
 import { wireMessages, wireTool, wireToolName } from './wire';
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { mapStrings } from '../../../base/data/shared/objects';
+import { resultText } from '../../tools/main/result-text';
 import { maskedResult } from './masked-result';
-import { resultText } from './result-text';
 
 let seen = 0;
 /** Counts what it is given. */

@@ -1,5 +1,5 @@
 import { isRecord, mapStrings } from '../../../base/data/shared/objects';
-import { gapOf, HEAD_SHARE, MAX_RESULT, missingIn } from './result-text';
+import { gapOf, HEAD_SHARE, MAX_RESULT, missingIn } from '../../tools/main/result-text';
 
 /** Longer than any secret: of one that lies across a cut, nothing is left. */
 const MARGIN = 8000; // characters

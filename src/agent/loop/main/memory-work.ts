@@ -12,8 +12,8 @@ import { fragmentPath, keepFragment, summarizeKept } from '../../memory/main/con
 import { extractTranscript } from '../../memory/main/conveyor/transcript';
 import { runDeepMemoryScan } from '../../memory/main/facts/deep-memory';
 import { hideTokens } from '../../security/shared/session-map';
-import { ownMessages } from '../shared/messages';
-import { extractContentText } from '../shared/token-estimate';
+import { ownMessages } from '../../shared/messages';
+import { extractContentText } from '../../shared/token-estimate';
 import type { Conversation } from './conversation';
 import { orAbort } from './tool-calls';
 import type { UtilityCost } from './usage';

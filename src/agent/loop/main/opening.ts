@@ -1,6 +1,6 @@
 import type { AgentRunRequest } from '../../../shell/bridge/shared/types';
-import type { ChatMessage } from '../shared/messages';
-import { extractContentText } from '../shared/token-estimate';
+import type { ChatMessage } from '../../shared/messages';
+import { extractContentText } from '../../shared/token-estimate';
 
 export type History = NonNullable<AgentRunRequest['history']>;
 export type Images = NonNullable<AgentRunRequest['images']>;

@@ -5,14 +5,14 @@ import { isPathInside, meantPath } from '../../../base/files/main/paths';
 import type { Risk, RuleCategory, ToolCategory } from '../../../shell/bridge/shared/types';
 import { containsCredential } from '../../../shell/log/shared/credentials';
 import type { SessionGrants } from '../../../shell/store/shared/records';
+import type { Refusal } from '../../security/main/commands/command-refusal';
 import type { CommandFindings, Findings } from '../../security/main/commands/judge-command';
 import type { RuleAnswer } from '../../security/main/file-rights';
 import { fileRefusal, hostRefusal } from '../../security/main/rules/refusals';
+import type { TargetPath } from '../../security/main/target-path';
+import { CRITICAL_PATTERNS } from '../../security/shared/core-files';
 import type { FileOperation } from '../../security/shared/path-denials';
-import type { TargetPath } from '../../tools/main/target-paths';
-import { CRITICAL_PATTERNS } from '../../tools/shared/core-files';
-import { getToolMeta } from '../../tools/shared/tool-meta';
-import type { Refusal } from '../../tools/shell/main/command-refusal';
+import { getToolMeta } from '../../security/shared/tool-meta';
 
 /** What happens with a call before it runs. */
 export interface Verdict {

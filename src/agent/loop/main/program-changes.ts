@@ -5,8 +5,8 @@ import { entriesBelow, entriesOf } from '../../../base/files/main/folder-entries
 import { isPathInside, meantPath } from '../../../base/files/main/paths';
 import { rowOf } from '../../security/main/commands/programs/table';
 import type { PathGuard } from '../../security/main/path-guard';
+import { realTarget, type TargetPath } from '../../security/main/target-path';
 import { nameFilter } from '../../tools/files/shared/name-filter';
-import { realTarget, type TargetPath } from '../../tools/main/target-paths';
 import { entriesAt } from './file-history-copies';
 
 /** Longer texts, such as scripts, name files all the same, and mostly at their beginning. */

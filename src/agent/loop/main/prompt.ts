@@ -16,7 +16,7 @@ import { loadMemoryMd } from '../../memory/main/workspace/load-memory-md';
 import { keepsLogin } from '../../security/main/login-files';
 import { PathGuard } from '../../security/main/path-guard';
 import { listSkills } from '../../skills/main/skill-folders';
-import { withoutCodeRules } from '../../tasks/main/default-guidelines';
+import { withoutCodeRules } from './default-guidelines';
 import { memoryDirOf } from './memory-work';
 import { loopRules, type RuleOptions, systemText } from './rules';
 

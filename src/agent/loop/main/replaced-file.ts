@@ -1,10 +1,10 @@
 import { readFile, stat } from 'node:fs/promises';
+import { diffLines } from '../../../base/data/shared/line-diff';
 import { sizeText } from '../../../base/data/shared/numbers';
 import { linesOf } from '../../../base/data/shared/text';
 import { kindOf } from '../../../base/files/main/entry-kind';
 import { decodeUserText, holdsText } from '../../../base/files/main/user-text';
 import type { ReplacedFile } from '../../../shell/bridge/shared/types';
-import { diffLines } from '../../workbench/shared/line-diff';
 
 /** What is larger, or can't be read, is told by its size. */
 const MAX_BYTES = 2 * 1024 * 1024;

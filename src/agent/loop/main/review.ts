@@ -8,8 +8,8 @@ import {
   parseBehaviorReview,
   type SaidBefore,
 } from '../../security/shared/behavior-review';
-import type { ChatMessage } from '../shared/messages';
-import { extractContentText } from '../shared/token-estimate';
+import type { ChatMessage } from '../../shared/messages';
+import { extractContentText } from '../../shared/token-estimate';
 
 const LIMIT_MS = 20_000;
 /** Characters of each, where all of them are too long. */

@@ -7,8 +7,8 @@ import { type ModelServer, type Script, startModelServer } from '../../../../tes
 import type { AgentProgressEvent, SensitiveRule } from '../../../shell/bridge/shared/types';
 import { initSecurity } from '../../security/main/security';
 import { FAILED_PLACEHOLDER } from '../../security/shared/session-map';
+import { gapOf } from '../../tools/main/result-text';
 import { resultText } from '../../tools/shared/tool-card';
-import { gapOf } from './result-text';
 
 const reverse = (text: string): string => [...text].reverse().join('');
 const guard = initSecurity({

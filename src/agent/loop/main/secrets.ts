@@ -11,8 +11,8 @@ import {
   tokensIn,
   unmask,
 } from '../../security/shared/session-map';
-import { getToolMeta } from '../../tools/shared/tool-meta';
-import { markIn } from './result-text';
+import { getToolMeta } from '../../security/shared/tool-meta';
+import { markIn } from '../../tools/main/result-text';
 
 const MASKED = '打码后发送';
 const AS_IT_IS = '这次任务里原样发送';

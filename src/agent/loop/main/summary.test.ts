@@ -1,7 +1,7 @@
 import { afterAll, expect, test } from 'vitest';
 import { apiConfigOf } from '../../../../testing/agent-run';
 import { startModelServer, textOf } from '../../../../testing/servers/chat-model';
-import type { ChatMessage } from '../shared/messages';
+import type { ChatMessage } from '../../shared/messages';
 import { summarize } from './summary';
 
 const server = await startModelServer({ text: ['备忘'] });

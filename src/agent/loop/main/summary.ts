@@ -3,8 +3,8 @@ import { callUtilityModel, resolveModelConfig, type UtilityCallResult } from '..
 import { contextWindow } from '../../../chat/models/shared/context-window';
 import { SHORT_CONTEXT } from '../../../chat/models/shared/model-error';
 import type { AgentApiConfig } from '../../../shell/bridge/shared/types';
-import { type ChatMessage, callsOf } from '../shared/messages';
-import { estimateTokens, extractContentText } from '../shared/token-estimate';
+import { type ChatMessage, callsOf } from '../../shared/messages';
+import { estimateTokens, extractContentText } from '../../shared/token-estimate';
 
 const MAX_SUMMARY_TOKENS = 4000;
 /** A long record takes a model minutes. */

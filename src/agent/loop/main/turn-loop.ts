@@ -2,13 +2,13 @@ import { SHORT_CONTEXT } from '../../../chat/models/shared/model-error';
 import type { ModelReply } from '../../../chat/models/shared/reply-reader';
 import { wireToolCall } from '../../../chat/models/shared/tool-calls';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
+import type { ChatMessage, ToolCall } from '../../shared/messages';
 import type { ToolRegistry } from '../../tools/main/registry';
+import { RunEnd } from '../../tools/main/run-end';
 import type { ApiTool } from '../../tools/main/tool';
-import type { ChatMessage, ToolCall } from '../shared/messages';
 import { mayOnlyAnnounce } from './announcing';
 import type { Conversation } from './conversation';
 import { ContextTooLong, ContextUnfit, type MainModel } from './main-model';
-import { RunEnd } from './run-end';
 import type { ToolCalls } from './tool-calls';
 
 const MAX_CUT_REPLIES = 5;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ChatMessage } from '../shared/messages';
+import type { ChatMessage } from '../../shared/messages';
 import { wireMessages, wireTool, wireToolName } from './wire';
 
 const say = (role: ChatMessage['role'], content: ChatMessage['content'], more = {}): ChatMessage => ({

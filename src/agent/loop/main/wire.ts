@@ -1,8 +1,8 @@
 import { isRecord, type JsonRecord } from '../../../base/data/shared/objects';
 import { inTurns } from '../../../chat/models/shared/turns';
+import type { ChatMessage, ToolCall } from '../../shared/messages';
 import type { InputSchema } from '../../tools/main/arguments';
 import type { ApiTool } from '../../tools/main/tool';
-import type { ChatMessage, ToolCall } from '../shared/messages';
 import { quickHash } from './cache-compact';
 
 const MAX_TOOL_NAME = 64; // many services refuse longer ones

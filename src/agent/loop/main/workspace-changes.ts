@@ -4,7 +4,7 @@ import { errorMessage } from '../../../base/data/shared/objects';
 import { statsAt } from '../../../base/files/main/entry-kind';
 import { entriesOf } from '../../../base/files/main/folder-entries';
 import { runJob } from '../../../base/process/main/jobs';
-import { eachEntry, isShown, type Snapshot } from '../../schedule/main/heartbeat/workspace-snapshot';
+import { eachEntry, isShown, type Snapshot } from '../../main/workspace-snapshot';
 import { fileStamp } from './file-history-copies';
 
 const LOOK_MS = 3000;

@@ -3,7 +3,7 @@ import { errorMessage } from '../../../base/data/shared/objects';
 import { notOk } from '../../../shell/bridge/shared/failures';
 import { proxiedFetch } from '../../../shell/settings/main/proxy';
 import type { MainContext } from '../../../shell/start/main/context';
-import { getArchiveDir } from '../../loop/main/archive';
+import { getArchiveDir } from '../../main/archive';
 
 /** The pages' way to what the agent remembers. It is loaded when somebody asks. */
 export function registerMemory(context: MainContext): void {

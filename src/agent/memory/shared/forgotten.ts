@@ -1,6 +1,6 @@
 import { parseJson, recordOf } from '../../../base/data/shared/objects';
 import { asText } from '../../../base/data/shared/text';
-import { type ChatMessage, callsOf } from '../../loop/shared/messages';
+import { type ChatMessage, callsOf } from '../../shared/messages';
 import { withoutClauses } from './clauses';
 import { isAbout } from './tokenize';
 

@@ -3,7 +3,7 @@ import { cutText } from '../../../base/data/shared/text';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { CronJob } from '../../../shell/store/shared/records';
 import { wordsOf } from '../../../shell/ui/shared/emphasis';
-import { backgroundModel } from './background-model';
+import { backgroundModel } from '../../main/background-model';
 import { folderError, folderOf } from './job-folder';
 import { readJobMemory } from './job-memory';
 import { JobMemoryAppendTool } from './job-memory-append-tool';

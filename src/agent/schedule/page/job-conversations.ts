@@ -3,7 +3,7 @@ import { bridge } from '../../../shell/bridge/page/bridge';
 import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { CronRun } from '../../../shell/store/shared/records';
-import { autoArchived, shouldAutoArchive } from '../../workbench/shared/session-age';
+import { autoArchived, shouldAutoArchive } from '../../shared/session-age';
 import { conversationOfRun, type RunConversation } from '../shared/run-conversation';
 
 const queue = new KeyedQueue();

@@ -1,9 +1,9 @@
 import { html, render } from 'lit-html';
+import { visibleLines, visibleName } from '../../../base/data/shared/visible-text';
 import { bridge } from '../../../shell/bridge/page/bridge';
 import type { FoundNote } from '../../../shell/bridge/shared/types';
 import { holdPresses } from '../../../shell/ui/page/presses';
 import { showToast } from '../../../shell/ui/page/toast';
-import { visibleLines, visibleName } from '../../workbench/shared/visible-text';
 
 const box = document.createElement('aside');
 box.className = 'note-question';

@@ -121,7 +121,7 @@ function handling<T>({ bridge }: MainContext, find: () => Promise<T | null>) {
 
 async function listBuiltinTools(): Promise<BuiltinToolInfo[]> {
   const [{ ownToolName, TOOL_META }, { REQUIRED_TOOLS }] = await Promise.all([
-    import('../../tools/shared/tool-meta'),
+    import('../shared/tool-meta'),
     import('./rules/security-config'),
   ]);
   const tools = [...TOOL_META].filter(([name]) => ownToolName(name) === name);

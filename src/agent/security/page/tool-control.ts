@@ -3,7 +3,7 @@ import { inWords } from '../../../base/data/shared/in-words';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { byId } from '../../../base/dom/page/elements';
 import type { BuiltinToolInfo, ToolControl } from '../../../shell/bridge/shared/types';
-import { getToolMeta } from '../../tools/shared/tool-meta';
+import { getToolMeta } from '../shared/tool-meta';
 import { changed, request, tellFailure, whileSaying } from './requests';
 
 /** What the main process has, for the servers that this card doesn't show. null: it isn't known, so nothing is saved. */

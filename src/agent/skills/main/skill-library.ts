@@ -2,9 +2,9 @@ import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { cp, lstat, readlink, realpath } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, resolve } from 'node:path';
 import { randomText } from '../../../base/data/shared/ids';
+import { visibleName } from '../../../base/data/shared/visible-text';
 import { whenFree } from '../../../base/files/main/busy';
 import { isPathInside, normPath } from '../../../base/files/main/paths';
-import { visibleName } from '../../workbench/shared/visible-text';
 import { parseSkillFile, parseSkillText, scanSkillsDirectory, updateSkillFrontmatter } from './skill-file';
 import { libraryDir, listSkills } from './skill-folders';
 

@@ -10,8 +10,8 @@ import type { ModelMessage, ResumableSession, SessionArchiveMeta, Success } from
 import { forgetInLogs } from '../../../shell/log/main/forget';
 import { isDateSure } from '../../../shell/recycle/main/expiry';
 import type { MainContext } from '../../../shell/start/main/context';
-import { ARCHIVE_END, getArchiveDir, sanitizeArchiveId, TIMELINE_END } from '../../loop/main/archive';
 import { memoryDirOf } from '../../loop/main/memory-work';
+import { ARCHIVE_END, getArchiveDir, sanitizeArchiveId, TIMELINE_END } from '../../main/archive';
 import { forgetFragments } from '../../memory/main/conveyor/fragments';
 import { forgetTaskFacts } from '../../memory/main/facts/deep-memory';
 import type { ArchiveHead, ParsedArchive } from './archive-jobs';

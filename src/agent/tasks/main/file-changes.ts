@@ -11,8 +11,8 @@ import { holdsText } from '../../../base/files/main/user-text';
 import { eachWithBreaks, severalAtOnce } from '../../../base/process/main/breaks';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import type { FileChangeSummary } from '../../../shell/store/shared/records';
+import { getToolMeta } from '../../security/shared/tool-meta';
 import { namedTargets } from '../../tools/main/target-paths';
-import { getToolMeta } from '../../tools/shared/tool-meta';
 
 /** Of the files of one call together. What is beyond counts as changed without its lines. */
 const MAX_BYTES = 10 * 1024 * 1024;

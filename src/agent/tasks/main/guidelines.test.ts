@@ -2,7 +2,7 @@ import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { withoutCodeRules } from './default-guidelines';
+import { withoutCodeRules } from '../../loop/main/default-guidelines';
 import { seedGuidelines } from './guidelines';
 
 test('a new user gets guidelines, and keeps what becomes of them', () => {

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { replaceFileSync } from '../../../base/files/main/atomic';
 import type { MainContext } from '../../../shell/start/main/context';
-import { DEFAULT_GUIDELINES, renewed } from './default-guidelines';
+import { DEFAULT_GUIDELINES, renewed } from '../../loop/main/default-guidelines';
 
 export const guidelinesFile = (userData: string): string => join(userData, 'LORWEN.md');
 

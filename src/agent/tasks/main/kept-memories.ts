@@ -2,8 +2,8 @@ import { inPresentEpoch } from '../../../base/files/main/epoch';
 import { proxiedFetch } from '../../../shell/settings/main/proxy';
 import type { MainContext } from '../../../shell/start/main/context';
 import { memoryDirOf } from '../../loop/main/memory-work';
+import { backgroundModel } from '../../main/background-model';
 import { summarizeKept } from '../../memory/main/conveyor/fragments';
-import { backgroundModel } from '../../schedule/main/background-model';
 
 /** Tells the memory what it had not heard of when the application ended. */
 export async function tellKeptMemories(context: MainContext): Promise<void> {

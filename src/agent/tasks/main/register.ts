@@ -7,9 +7,9 @@ import { notOk } from '../../../shell/bridge/shared/failures';
 import { isDateSure } from '../../../shell/recycle/main/expiry';
 import type { MainContext } from '../../../shell/start/main/context';
 import { isInsideApprovedWorkspace } from '../../security/main/workspace-trust';
+import { autonomyLevel } from '../../shared/agent-settings';
 import { toolUsed } from '../../tools/main/tool-used';
 import { classifyToolCall, UsageLedger } from '../../tools/main/usage-ledger';
-import { autonomyLevel } from '../../workbench/shared/agent-settings';
 import { seedGuidelines } from './guidelines';
 import { isWorkspaceThere, TaskHost } from './task-host';
 

@@ -1,7 +1,7 @@
 import type { AgentRunRequest, GrantCategory } from '../../../shell/bridge/shared/types';
 import type { SessionGrants } from '../../../shell/store/shared/records';
-import { sanitizeArchiveId } from '../../loop/main/archive';
 import { isGrantCategory } from '../../loop/shared/grants';
+import { sanitizeArchiveId } from '../../main/archive';
 import type { Runtime } from '../../tools/main/runtime';
 
 /** A task that has taken its place; its run may still be getting ready. */

@@ -1,8 +1,8 @@
 import type { MainContext } from '../../../shell/start/main/context';
 import { AgentRuntime } from '../../loop/main/agent-runtime';
+import { getToolMeta } from '../../security/shared/tool-meta';
 import { ToolRegistry } from '../../tools/main/registry';
 import type { CreateRuntime } from '../../tools/main/runtime';
-import { getToolMeta } from '../../tools/shared/tool-meta';
 import type { RunningTask } from './running-task';
 
 const RESTRICTION =

@@ -6,11 +6,12 @@ import { isModelConfigComplete } from '../../../chat/models/main/utility-model';
 import type { AgentRunResult } from '../../../shell/bridge/shared/types';
 import type { MainContext } from '../../../shell/start/main/context';
 import { AgentRuntime } from '../../loop/main/agent-runtime';
-import { ARCHIVE_END, getArchiveDir } from '../../loop/main/archive';
-import { CANCELLED } from '../../loop/shared/cancelled';
+import { ARCHIVE_END, getArchiveDir } from '../../main/archive';
+import { MCPManageTool } from '../../mcp/main/mcp-manage-tool';
 import { detectClaudeCliAvailable } from '../../tools/code/main/claude/find-claude';
 import { ToolRegistry } from '../../tools/main/registry';
 import { SubAgentPool } from '../../tools/main/sub-agent-pool';
+import { CANCELLED } from '../../tools/shared/cancelled';
 import { offerMcpTools } from './mcp-tools';
 import type { RunningTask } from './running-task';
 import { subAgentFactory } from './sub-agents';
@@ -31,6 +32,7 @@ export async function runTask(context: MainContext, host: TaskHost, task: Runnin
     if (tool.name !== 'claude_code' || hasClaudeCode) registry.register(tool);
   }
   const mcpManager = offerMcpTools(context, registry, progress, task.request.workDir);
+  registry.register(new MCPManageTool(mcpManager));
   const subAgentPool = new SubAgentPool({
     createRuntime: subAgentFactory(context, task, registry),
     onProgress: (event, logged) =>
@@ -41,7 +43,6 @@ export async function runTask(context: MainContext, host: TaskHost, task: Runnin
     ...options,
     toolRegistry: registry,
     subAgentPool,
-    mcpManager,
     hasClaudeCode,
     sessionsDir: getArchiveDir(context),
     startMessageId: task.id,

@@ -1,6 +1,8 @@
 import { ListAppDataKeysTool, ReadAppDataTool } from '../../memory/main/app-data/read-app-data-tools';
 import { WriteAppDataTool } from '../../memory/main/app-data/write-app-data-tool';
 import { SaveMemoryTool } from '../../memory/main/workspace/save-memory-tool';
+import { CreateSkillTool } from '../../skills/main/create-skill-tool';
+import { SkillTool } from '../../skills/main/skill-tool';
 import { ClaudeCodeTool } from '../../tools/code/main/claude/claude-code-tool';
 import { DependencyTreeTool } from '../../tools/code/main/dependencies/dependency-tree-tool';
 import { ErrorRecoveryTool } from '../../tools/code/main/error-recovery-tool';
@@ -24,10 +26,7 @@ import { MkdirTool } from '../../tools/files/main/mkdir-tool';
 import { MoveTool } from '../../tools/files/main/move-tool';
 import { SearchReplaceTool } from '../../tools/files/main/search-replace-tool';
 import type { Tool } from '../../tools/main/tool';
-import { MCPManageTool } from '../../tools/mcp/main/mcp-manage-tool';
 import { BashTool } from '../../tools/shell/main/bash-tool';
-import { CreateSkillTool } from '../../tools/skills/main/create-skill-tool';
-import { SkillTool } from '../../tools/skills/main/skill-tool';
 import { AskUserTool } from '../../tools/task/main/ask-user-tool';
 import { AutomationTool } from '../../tools/task/main/automation-tool';
 import { PlanTool } from '../../tools/task/main/plan/plan-tool';
@@ -71,7 +70,6 @@ export const TASK_TOOLS: readonly (new () => Tool)[] = [
   SearchReplaceTool,
   DependencyTreeTool,
   FileCompareTool,
-  MCPManageTool,
   SaveMemoryTool,
   AutomationTool,
   ClaudeCodeTool,

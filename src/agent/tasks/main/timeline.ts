@@ -6,7 +6,7 @@ import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import { maskSecrets } from '../../../shell/log/shared/sanitize';
 import { isDateSure } from '../../../shell/recycle/main/expiry';
 import type { MainContext } from '../../../shell/start/main/context';
-import { ARCHIVE_END, getArchiveDir, sanitizeArchiveId, TIMELINE_END } from '../../loop/main/archive';
+import { ARCHIVE_END, getArchiveDir, sanitizeArchiveId, TIMELINE_END } from '../../main/archive';
 import { readableArgs } from '../shared/tool-data';
 
 const TIMELINE_RETENTION_DAYS = 30;

@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest';
 import { workspace } from '../../../../testing/tool-run';
+import { MCPManageTool } from '../../mcp/main/mcp-manage-tool';
+import type { McpManager } from '../../mcp/main/mcp-manager';
 import { TASK_TOOLS } from '../../tasks/main/task-tools';
 import { NotifyTool } from '../task/main/notify-tool';
 
-const tools = new Map([...TASK_TOOLS, NotifyTool].map((TaskTool) => new TaskTool()).map((tool) => [tool.name, tool]));
+const plain = [...TASK_TOOLS, NotifyTool].map((TaskTool) => new TaskTool());
+const tools = new Map([...plain, new MCPManageTool({} as McpManager)].map((tool) => [tool.name, tool]));
 
 test.each<[string, object, object]>([
   ['file_list', { path: 'src' }, { dir_path: 'src' }],

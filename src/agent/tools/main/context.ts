@@ -1,14 +1,13 @@
 import type { AgentApiConfig, AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import type { StoreFiles } from '../../../shell/store/main/store-files';
-import type { McpManager } from '../../mcp/main/mcp-manager';
 import type { CommandFindings } from '../../security/main/commands/judge-command';
 import type { ReadingLine } from '../../security/main/reading/reading';
+import type { TargetPath } from '../../security/main/target-path';
 import type { ExecutionPlan } from '../task/main/plan/plan';
 import type { JobList } from './job-list';
 import type { ToolRegistry } from './registry';
 import type { SeenFiles } from './seen-files';
 import type { SubAgentPool } from './sub-agent-pool';
-import type { TargetPath } from './target-paths';
 import type { TaskClock } from './task-clock';
 
 /** What the user, or the rules, allow a program that asks. */
@@ -48,7 +47,6 @@ export interface ToolContext {
   readonly clock: TaskClock;
   readonly toolRegistry: ToolRegistry;
   readonly subAgentPool?: SubAgentPool;
-  readonly mcpManager?: McpManager;
   readonly jobs?: JobList;
 
   onProgress(event: AgentProgressEvent): void;

@@ -1,8 +1,8 @@
 import { type JsonRecord, mapStrings } from '../../../base/data/shared/objects';
-import { CANCELLED } from '../../loop/shared/cancelled';
 import type { SecurityConfig } from '../../security/main/rules/security-config';
 import { getConfig } from '../../security/main/security';
-import { getToolMeta } from '../shared/tool-meta';
+import { getToolMeta } from '../../security/shared/tool-meta';
+import { CANCELLED } from '../shared/cancelled';
 import type { ToolContext } from './context';
 import { fileNamer } from './file-namer';
 import { limitedResult } from './limited-result';

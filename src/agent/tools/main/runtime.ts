@@ -7,7 +7,6 @@ import type {
   GrantCategory,
 } from '../../../shell/bridge/shared/types';
 import type { SessionGrants } from '../../../shell/store/shared/records';
-import type { McpManager } from '../../mcp/main/mcp-manager';
 import type { ToolContext } from './context';
 import type { ToolRegistry } from './registry';
 import type { SubAgentPool } from './sub-agent-pool';
@@ -27,7 +26,6 @@ export interface AgentRuntimeOptions {
   hasClaudeCode?: boolean;
   forceClaudeCode?: boolean;
   subAgentPool?: SubAgentPool;
-  mcpManager?: McpManager;
   /** The task's id. */
   startMessageId?: string | null;
   sessionPermissions?: SessionGrants;

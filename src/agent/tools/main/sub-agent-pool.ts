@@ -1,7 +1,7 @@
 import { errorMessage } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import type { AgentProgressEvent, AgentRunResult } from '../../../shell/bridge/shared/types';
-import { CANCELLED } from '../../loop/shared/cancelled';
+import { CANCELLED } from '../shared/cancelled';
 import type { ToolContext } from './context';
 import type { CreateRuntime, Runtime } from './runtime';
 

@@ -1,26 +1,15 @@
 import { lstat } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
 import type { JsonRecord } from '../../../base/data/shared/objects';
 import { entriesBelow } from '../../../base/files/main/folder-entries';
 import { renamedTo } from '../../../base/files/main/letter-case';
 import { isPathInside, meantPath } from '../../../base/files/main/paths';
-import { NODE_FILES, resolveRealPath } from '../../../base/files/main/real-path';
+import { resolveRealPath } from '../../../base/files/main/real-path';
 import { eachWithBreaks } from '../../../base/process/main/breaks';
-import { guardFromContext, type PathGuard } from '../../security/main/path-guard';
+import { guardFromContext } from '../../security/main/path-guard';
+import { realTarget, type TargetPath } from '../../security/main/target-path';
 import type { FileOperation } from '../../security/shared/path-denials';
-import { getToolMeta } from '../shared/tool-meta';
+import { getToolMeta } from '../../security/shared/tool-meta';
 import type { ToolContext } from './context';
-
-/** A file or folder that a call touches. */
-export interface TargetPath {
-  /** Absolute, behind all links. Of what is deleted or moved only its folder is: a link goes, not what it names. */
-  path: string;
-  operation: FileOperation;
-  /** Of what is moved, where it goes. */
-  movedTo?: string;
-  /** Lies in a folder that is deleted or moved as a whole: locked and kept like any other, but judged with its folder. */
-  withFolder?: true;
-}
 
 const PATH_NAMES = ['path', 'file_path', 'filePath', 'dir_path', 'directory'];
 
@@ -71,15 +60,4 @@ export function namedTargets(tool: string, args: JsonRecord, workDir: string): T
     ...target('source', 'delete'),
     ...target('destination', 'write'),
   ];
-}
-
-/** `guard` knows which paths may be looked up at all; others stay as they are, to be refused. */
-export function realTarget({ path, ...target }: TargetPath, guard: PathGuard): TargetPath {
-  const realPath = (place: string): string | null => guard.getAccessLevel(place).canonicalPath;
-  if (target.operation !== 'delete') return { ...target, path: realPath(path) ?? path };
-  const folder = realPath(dirname(path));
-  if (folder === null) return { ...target, path };
-  const entry = join(folder, basename(path));
-  // What is no link gets the letters that it has on the disk, whatever case was written.
-  return { ...target, path: NODE_FILES.isLink(entry) ? entry : (realPath(entry) ?? entry) };
 }

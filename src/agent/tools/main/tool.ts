@@ -1,9 +1,9 @@
 import { errorMessage, isRecord, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
+import type { TargetPath } from '../../security/main/target-path';
 import { namedArguments, unknownArgument } from './argument-names';
 import { type ArgumentsOf, coerceArguments, type InputSchema, validateArguments } from './arguments';
 import type { ToolContext } from './context';
 import { withoutDescriptions } from './manual';
-import type { TargetPath } from './target-paths';
 
 /** What a call gives. The model reads it whole; a tool may add fields of its own. */
 export interface ToolResult {

@@ -1,6 +1,6 @@
 import { type JsonRecord, ownValue, recordOf } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
-import { getToolMeta, ownToolName } from './tool-meta';
+import { getToolMeta, ownToolName } from '../../security/shared/tool-meta';
 
 /** What is named in a sentence stands there in full up to this. */
 export const MAX_NAME = 40;

@@ -1,6 +1,6 @@
 import { ownValue } from '../../../base/data/shared/objects';
 import { mostAlike } from '../../../chat/models/shared/model-list';
-import { ownToolName } from './tool-meta';
+import { ownToolName } from '../../security/shared/tool-meta';
 
 /** What other agents call tools like ours, where the words don't tell. */
 const ELSEWHERE: Readonly<Record<string, string>> = {

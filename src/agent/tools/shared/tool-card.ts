@@ -1,8 +1,8 @@
 import { sizeText } from '../../../base/data/shared/numbers';
 import { type JsonRecord, ownValue, recordOf, recordsOf } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
+import { getToolMeta, ownToolName } from '../../security/shared/tool-meta';
 import { languageOf } from './language';
-import { getToolMeta, ownToolName } from './tool-meta';
 
 /** How pages show a tool's calls. What is missing shows nothing, or what holds for every tool. */
 interface ToolCard {

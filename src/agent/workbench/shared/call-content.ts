@@ -1,13 +1,13 @@
 import { isRecord, type JsonRecord, ownValue, recordOf } from '../../../base/data/shared/objects';
 import { linesOf } from '../../../base/data/shared/text';
+import { asCommand, visibleLines, visibleName } from '../../../base/data/shared/visible-text';
 import type { AskedCall, FolderContent, ReplacedFile } from '../../../shell/bridge/shared/types';
 import type { CronJob } from '../../../shell/store/shared/records';
 import { describeJob } from '../../schedule/shared/cron-format';
+import { ownToolName } from '../../security/shared/tool-meta';
 import { deedOf, MAX_NAME } from '../../tools/shared/deed';
 import { promptOf } from '../../tools/shared/sub-task';
 import { toolLabel } from '../../tools/shared/tool-card';
-import { ownToolName } from '../../tools/shared/tool-meta';
-import { asCommand, visibleLines, visibleName } from './visible-text';
 
 /** A line of what will happen; `sign` as in a diff. */
 interface PreviewLine {

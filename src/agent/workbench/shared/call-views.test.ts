@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { diffLines } from '../../../base/data/shared/line-diff';
 import { callTitle, callViews, outcomeViews } from './call-views';
-import { diffLines } from './line-diff';
 
 test.each([
   ['bash', '{"command":"npm test"}', ['执行命令', 'npm test'], [{ code: 'npm test', language: 'bash' }]],

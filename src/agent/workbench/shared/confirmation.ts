@@ -1,12 +1,12 @@
 import { mapStrings } from '../../../base/data/shared/objects';
 import { linesOf } from '../../../base/data/shared/text';
+import { visibleName, visibleText } from '../../../base/data/shared/visible-text';
 import type { AgentProgressEvent, AskedCall, GrantCategory } from '../../../shell/bridge/shared/types';
 import type { CronJob } from '../../../shell/store/shared/records';
 import { GRANT_NAMES, isGrantCategory } from '../../loop/shared/grants';
-import { getToolMeta } from '../../tools/shared/tool-meta';
-import type { AutonomyLevel } from './agent-settings';
+import { getToolMeta } from '../../security/shared/tool-meta';
+import type { AutonomyLevel } from '../../shared/agent-settings';
 import { type CallContent, contentOf } from './call-content';
-import { visibleName, visibleText } from './visible-text';
 
 export type ConfirmRequest = Extract<AgentProgressEvent, { type: 'confirm_request' }>;
 

@@ -1,7 +1,7 @@
 import { recordOf } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import type { AgentHistoryMessage, AgentProcessStep } from '../../../shell/store/shared/records';
-import { ownToolName } from '../../tools/shared/tool-meta';
+import { ownToolName } from '../../security/shared/tool-meta';
 
 const MAX_COMMANDS = 10;
 const MAX_COMMAND = 200;

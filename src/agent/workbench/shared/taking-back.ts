@@ -1,5 +1,5 @@
 import type { AgentHistoryEntry, AgentHistoryMessage, AgentProcessEntry } from '../../../shell/store/shared/records';
-import { getToolMeta } from '../../tools/shared/tool-meta';
+import { getToolMeta } from '../../security/shared/tool-meta';
 import { hasReply } from './history';
 
 type Entries = readonly AgentHistoryEntry[];

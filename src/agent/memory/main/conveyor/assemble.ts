@@ -4,7 +4,7 @@ import { cutText } from '../../../../base/data/shared/text';
 import { removeFileSync, replaceFileSync } from '../../../../base/files/main/atomic';
 import { safeRead } from '../../../../base/files/main/text-file';
 import { safeUserText } from '../../../../base/files/main/user-text';
-import { estimateTokens } from '../../../loop/shared/token-estimate';
+import { estimateTokens } from '../../../shared/token-estimate';
 import { getPaths, listDailyEntries, readDailyBody } from './files';
 import { DAILY_RETENTION_DAYS, isAhead, shiftLocalDate } from './fold';
 

@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { toolContext } from '../../../../../testing/agent-run';
 import { scriptedUtility, type UtilityAnswer } from '../../../../../testing/utility-model';
-import type { ChatMessage } from '../../../loop/shared/messages';
+import type { ChatMessage } from '../../../shared/messages';
 import { getFactStore } from '../facts/fact-store';
 import { SearchMemoryTool } from '../facts/search-memory-tool';
 import { assemble, estTokens } from './assemble';

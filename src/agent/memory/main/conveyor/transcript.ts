@@ -1,6 +1,6 @@
 import { parseJson, recordOf } from '../../../../base/data/shared/objects';
 import { asText, cutText } from '../../../../base/data/shared/text';
-import { type ChatMessage, COMPACTED, callsOf } from '../../../loop/shared/messages';
+import { type ChatMessage, COMPACTED, callsOf } from '../../../shared/messages';
 import { withoutForgotten } from '../../shared/forgotten';
 
 const MAX_TRANSCRIPT_CHARS = 6000;

@@ -8,7 +8,7 @@ import { firstLine, linesFromEnd } from '../../../../base/files/main/text-file';
 import { isModelConfigComplete, type UtilityCallResult } from '../../../../chat/models/main/utility-model';
 import { notOk } from '../../../../shell/bridge/shared/failures';
 import type { DeepMemoryScanResult } from '../../../../shell/bridge/shared/types';
-import { ARCHIVE_END } from '../../../loop/main/archive';
+import { ARCHIVE_END } from '../../../main/archive';
 import type { MemoryCall } from '../conveyor/files';
 import { extractFacts, extractTranscript } from './extract-facts';
 import { type FactStore, getFactStore, type ScanState } from './fact-store';

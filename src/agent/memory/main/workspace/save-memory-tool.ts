@@ -5,9 +5,9 @@ import { sayTheSame } from '../../../../base/data/shared/sayings';
 import { trimmed } from '../../../../base/data/shared/text';
 import { replaceFileSync } from '../../../../base/files/main/atomic';
 import { isSafeFileName } from '../../../../base/files/main/paths';
+import type { TargetPath } from '../../../security/main/target-path';
 import type { ToolContext } from '../../../tools/main/context';
 import { checkWorkspace } from '../../../tools/main/guarded-path';
-import type { TargetPath } from '../../../tools/main/target-paths';
 import { type ToolResult, toolClass } from '../../../tools/main/tool';
 import {
   findMemoryByName,

@@ -5,11 +5,11 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { agentContext } from '../../../../../testing/agent-run';
 import { type ModelServer, startModelServer } from '../../../../../testing/servers/chat-model';
+import { buildFileSnapshot } from '../../../main/workspace-snapshot';
 import { Heartbeat } from './heartbeat';
 import { splitNote, writeNoteStatus } from './note';
 import { NoteConsent } from './note-consent';
 import { runNoteTask } from './note-task';
-import { buildFileSnapshot } from './workspace-snapshot';
 
 let server: ModelServer;
 let stored: Record<string, unknown>;

@@ -8,10 +8,10 @@ import { readUserText } from '../../../../base/files/main/user-text';
 import type { Log } from '../../../../shell/log/main/log';
 import type { StoreFiles } from '../../../../shell/store/main/store-files';
 import type { HeartbeatRegistry } from '../../../../shell/store/shared/records';
+import { diffSnapshots, formatChangeSummary, quickHash, type Snapshot } from '../../../main/workspace-snapshot';
 import type { Notify } from '../unwatched-run';
 import { goesOn, type NoteTask, notePath, splitNote } from './note';
 import type { NoteConsent } from './note-consent';
-import { diffSnapshots, formatChangeSummary, quickHash, type Snapshot } from './workspace-snapshot';
 
 const FIRST_BEAT_MS = 8000;
 const DEFAULT_MINUTES = 30;

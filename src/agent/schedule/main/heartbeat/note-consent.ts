@@ -5,9 +5,10 @@ import { runProgram } from '../../../../base/process/main/run-program';
 import type { FoundNote } from '../../../../shell/bridge/shared/types';
 import type { StoreFiles } from '../../../../shell/store/main/store-files';
 import type { HeartbeatRegistry } from '../../../../shell/store/shared/records';
+import { NOTE_FILE } from '../../../main/workspace-snapshot';
 import { readingGitEnvironment } from '../../../security/main/reading/environment';
 import { NO_PROGRAMS } from '../../../security/main/reading/git-environment';
-import { NOTE_FILE, notePath } from './note';
+import { notePath } from './note';
 
 const GIT_MS = 5000;
 

@@ -1,12 +1,12 @@
 import { isEpochOver } from '../../../../base/files/main/epoch';
 import type { MainContext } from '../../../../shell/start/main/context';
+import { backgroundModel } from '../../../main/background-model';
 import { FileEditTool } from '../../../tools/files/main/file-edit-tool';
 import { FileStatTool } from '../../../tools/files/main/file-stat-tool';
 import { FileWriteTool } from '../../../tools/files/main/file-write-tool';
 import { MkdirTool } from '../../../tools/files/main/mkdir-tool';
 import { SearchReplaceTool } from '../../../tools/files/main/search-replace-tool';
 import { CurrentStatusTool } from '../../../tools/task/main/current-status-tool';
-import { backgroundModel } from '../background-model';
 import { type Notify, runUnwatched } from '../unwatched-run';
 import { JianStatusTool } from './jian-status-tool';
 import { type NoteTask, notePath, notePrompt, splitNote, writeNoteStatus } from './note';

@@ -1,9 +1,8 @@
 import { join } from 'node:path';
 import { trimmed } from '../../../../base/data/shared/text';
 import { changeUserText } from '../../../../base/files/main/user-text';
+import { NOTE_FILE } from '../../../main/workspace-snapshot';
 
-/** In the workspace's root: what the user wants done, and below it how far that is. */
-export const NOTE_FILE = 'jian.md';
 export const notePath = (workspace: string): string => join(workspace, NOTE_FILE);
 
 const START = '<!-- exec-log -->';

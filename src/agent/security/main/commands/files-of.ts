@@ -1,4 +1,4 @@
-import { CRITICAL_PATTERNS } from '../../../tools/shared/core-files';
+import { CRITICAL_PATTERNS } from '../../shared/core-files';
 import type { FileOperation } from '../../shared/path-denials';
 import { secretIn, secretNameFitting } from '../../shared/secret-files';
 import type { Call } from './calls';

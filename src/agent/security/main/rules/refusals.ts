@@ -1,6 +1,6 @@
 import type { JsonRecord } from '../../../../base/data/shared/objects';
-import type { Refusal } from '../../../tools/shell/main/command-refusal';
 import type { FileOperation } from '../../shared/path-denials';
+import type { Refusal } from '../commands/command-refusal';
 import type { RuleVerdict } from './rule-engine';
 
 type Rule = Pick<RuleVerdict, 'ruleId' | 'note'>;

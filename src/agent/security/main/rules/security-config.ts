@@ -4,7 +4,7 @@ import { Listeners } from '../../../../base/data/shared/listeners';
 import { errorMessage, isRecord, jsonCopy, recordOf } from '../../../../base/data/shared/objects';
 import { JsonFile } from '../../../../base/files/main/json-file';
 import type { RuleCategory, RulesData, SecurityLevel, ToolControl } from '../../../../shell/bridge/shared/types';
-import { ownToolName } from '../../../tools/shared/tool-meta';
+import { ownToolName } from '../../shared/tool-meta';
 import type { AuditFields } from '../ledger/audit-log';
 import { CATEGORIES, PRESETS, rulesOfLevel, SECURITY_LEVELS } from './presets';
 import { type Applied, RuleEngine } from './rule-engine';

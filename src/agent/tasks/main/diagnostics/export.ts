@@ -13,7 +13,7 @@ import { notDone } from '../../../../shell/bridge/shared/failures';
 import type { DiagnosticsRequest } from '../../../../shell/bridge/shared/types';
 import { hideLogins } from '../../../../shell/log/shared/logins';
 import type { MainContext } from '../../../../shell/start/main/context';
-import { getArchiveDir } from '../../../loop/main/archive';
+import { getArchiveDir } from '../../../main/archive';
 import { getSensitiveGuard } from '../../../security/main/security';
 import { newSessionMap } from '../../../security/shared/session-map';
 import { detectClaudeCliAvailable } from '../../../tools/code/main/claude/find-claude';

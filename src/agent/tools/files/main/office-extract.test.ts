@@ -4,7 +4,7 @@ import ExcelJS from 'exceljs';
 import { expect, test } from 'vitest';
 import { ZipFile } from 'yazl';
 import { workspace } from '../../../../../testing/tool-run';
-import { resultText } from '../../../loop/main/result-text';
+import { resultText } from '../../main/result-text';
 import { withUsualSigns } from '../shared/look-alikes';
 import { FileReadTool } from './file-read-tool';
 

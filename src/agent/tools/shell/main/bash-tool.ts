@@ -1,10 +1,10 @@
 import { callsOf } from '../../../security/main/commands/calls';
+import { type Refusal, refusalOfCommand } from '../../../security/main/commands/command-refusal';
 import { PathGuard } from '../../../security/main/path-guard';
 import { auditRecord, getRulesSnapshot } from '../../../security/main/security';
 import type { ToolContext } from '../../main/context';
 import { checkWorkspace } from '../../main/guarded-path';
 import { toolClass } from '../../main/tool';
-import { type Refusal, refusalOfCommand } from './command-refusal';
 import { refuseToReplaceNews } from './replaced-news';
 import { runningIn, scratchVariables } from './scratch-folder';
 import { execCommandAsync, hasBash, lineFault } from './shell-command';

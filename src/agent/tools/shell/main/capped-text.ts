@@ -1,4 +1,4 @@
-import { gapOf } from '../../../loop/main/result-text';
+import { gapOf } from '../../main/result-text';
 
 const HALF = 51_200; // characters
 

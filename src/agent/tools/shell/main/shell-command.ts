@@ -3,9 +3,9 @@ import { delimiter, join } from 'node:path';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { NOT_FROM_HERE } from '../../../../base/process/main/process-tree';
 import { type RunResult, runProgram } from '../../../../base/process/main/run-program';
-import { onStop } from '../../../loop/main/run-end';
 import type { ReadingLine } from '../../../security/main/reading/reading';
 import { checkWorkspace } from '../../main/guarded-path';
+import { onStop } from '../../main/run-end';
 import { CappedText } from './capped-text';
 import { runsOn, scratchEnv } from './scratch-folder';
 

@@ -4,7 +4,7 @@ import type { Dispose } from '../../../../base/data/shared/disposers';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { cutText } from '../../../../base/data/shared/text';
 import { ProcessGroup } from '../../../../base/process/main/process-group';
-import { onStop } from '../../../loop/main/run-end';
+import { onStop } from '../../main/run-end';
 import { CappedText } from './capped-text';
 import { runsOn, scratchEnv } from './scratch-folder';
 import { shellLine } from './shell-command';

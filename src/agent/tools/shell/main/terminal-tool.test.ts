@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import { toolContext } from '../../../../../testing/agent-run';
 import { runProgram } from '../../../../base/process/main/run-program';
-import { RunEnd } from '../../../loop/main/run-end';
+import { RunEnd } from '../../main/run-end';
 import { seenFiles } from '../../main/seen-files';
 import type { ToolResult } from '../../main/tool';
 import { findSession, reapIdleSessions, sessionCount } from './terminal-session';

@@ -1,6 +1,6 @@
 import { contextWindow } from '../../../../chat/models/shared/context-window';
 import { Store } from '../../../../shell/store/page/store';
-import { agentSettings } from '../../shared/agent-settings';
+import { agentSettings } from '../../../shared/agent-settings';
 import { statusReport, type UsageFacts, usageReport } from '../../shared/reports';
 import { activeModel } from '../composer/model-choice';
 import { conversation } from '../conversations/conversation';

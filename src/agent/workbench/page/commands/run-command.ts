@@ -4,7 +4,7 @@ import { modules } from '../../../../shell/modules/page/modules';
 import { Store } from '../../../../shell/store/page/store';
 import { suggestText } from '../../../../shell/ui/page/conversation/box-text';
 import { GRANT_NAMES, ONE_CLICK } from '../../../loop/shared/grants';
-import { type AutonomyLevel, autonomyLevel } from '../../shared/agent-settings';
+import { type AutonomyLevel, autonomyLevel } from '../../../shared/agent-settings';
 import { helpText, readCommand, startsWithCommand } from '../../shared/commands';
 import { composer } from '../composer/input-box';
 import { activeModel, changeModel } from '../composer/model-choice';

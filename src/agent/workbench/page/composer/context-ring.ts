@@ -4,7 +4,7 @@ import { contextWindow } from '../../../../chat/models/shared/context-window';
 import type { AgentProgressEvent } from '../../../../shell/bridge/shared/types';
 import { Store } from '../../../../shell/store/page/store';
 import { type MenuRow, showItemMenu } from '../../../../shell/ui/page/item-menu';
-import { estimateTokens } from '../../../loop/shared/token-estimate';
+import { estimateTokens } from '../../../shared/token-estimate';
 import { summaryOf } from '../../shared/history';
 import { conversation } from '../conversations/conversation';
 import { tasks } from '../tasks/running-tasks';

@@ -1,5 +1,6 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
+import { visibleText } from '../../../../base/data/shared/visible-text';
 import { byId } from '../../../../base/dom/page/elements';
 import { isComposing, isTyping } from '../../../../base/dom/page/keys';
 import { bridge } from '../../../../shell/bridge/page/bridge';
@@ -11,10 +12,9 @@ import { isAnythingOpen } from '../../../../shell/ui/page/outside';
 import { Router } from '../../../../shell/ui/page/router';
 import { playTones } from '../../../../shell/ui/page/sound/sfx';
 import { showToast } from '../../../../shell/ui/page/toast';
-import { autonomyLevel } from '../../shared/agent-settings';
+import { autonomyLevel } from '../../../shared/agent-settings';
 import type { CallContent } from '../../shared/call-content';
 import { type ConfirmRequest, confirmationOf } from '../../shared/confirmation';
-import { visibleText } from '../../shared/visible-text';
 import { composer } from '../composer/input-box';
 import { tasks } from '../tasks/running-tasks';
 import type { Task } from '../tasks/task';

@@ -3,7 +3,7 @@ import { Store } from '../../../../shell/store/page/store';
 import { Dialog } from '../../../../shell/ui/page/dialog';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { ONE_CLICK } from '../../../loop/shared/grants';
-import { autonomyLevel } from '../../shared/agent-settings';
+import { autonomyLevel } from '../../../shared/agent-settings';
 import { grants } from './grants';
 
 const dialog = new Dialog('agent-one-click-modal');

@@ -7,7 +7,7 @@ import { Store } from '../../../../shell/store/page/store';
 import type { AgentSessionRecord } from '../../../../shell/store/shared/records';
 import { showConfirm } from '../../../../shell/ui/page/dialogs';
 import { nameInRow } from '../../../../shell/ui/page/name-in-row';
-import { isOfJob } from '../../shared/session-age';
+import { isOfJob } from '../../../shared/session-age';
 import { deleteSession, listArchivedSessions, unarchiveSession } from './sessions';
 
 /** In the settings: what the list beside the page doesn't show any more. */

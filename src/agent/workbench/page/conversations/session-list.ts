@@ -8,8 +8,8 @@ import { onNewDay } from '../../../../shell/ui/page/new-day';
 import { keepFresh } from '../../../../shell/ui/page/pages';
 import { Router } from '../../../../shell/ui/page/router';
 import { showToast } from '../../../../shell/ui/page/toast';
+import { type AgeGroup, groupSessionsByAge } from '../../../shared/session-age';
 import { relativeTime } from '../../shared/ago';
-import { type AgeGroup, groupSessionsByAge } from '../../shared/session-age';
 import { conversation } from './conversation';
 import {
   archiveSession,

@@ -7,7 +7,7 @@ import { Store } from '../../../../shell/store/page/store';
 import type { AgentSessionRecord, SessionId } from '../../../../shell/store/shared/records';
 import { showConfirm } from '../../../../shell/ui/page/dialogs';
 import { showToast } from '../../../../shell/ui/page/toast';
-import { AUTO_ARCHIVE_DAYS, autoArchived, byLastUse, isOfJob, shouldAutoArchive } from '../../shared/session-age';
+import { AUTO_ARCHIVE_DAYS, autoArchived, byLastUse, isOfJob, shouldAutoArchive } from '../../../shared/session-age';
 import { composer } from '../composer/input-box';
 import { tasks } from '../tasks/running-tasks';
 import { conversation } from './conversation';

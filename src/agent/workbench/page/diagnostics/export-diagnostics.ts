@@ -3,7 +3,7 @@ import { bridge } from '../../../../shell/bridge/page/bridge';
 import type { DiagnosticsRequest } from '../../../../shell/bridge/shared/types';
 import { Store } from '../../../../shell/store/page/store';
 import { showToast } from '../../../../shell/ui/page/toast';
-import { autonomyLevel } from '../../shared/agent-settings';
+import { autonomyLevel } from '../../../shared/agent-settings';
 import { exportedTasks, type RecordedTask, recordedTasks } from '../../shared/recorded-tasks';
 import { createAgentStats } from '../../shared/task-stats';
 import { activeModel } from '../composer/model-choice';

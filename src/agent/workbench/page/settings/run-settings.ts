@@ -7,7 +7,7 @@ import type { AgentConfig } from '../../../../shell/store/shared/records';
 import { Autosave } from '../../../../shell/ui/page/autosave';
 import { showConfirm } from '../../../../shell/ui/page/dialogs';
 import { showToast } from '../../../../shell/ui/page/toast';
-import { AUTONOMY_LEVELS, agentSettings, autonomyLevel } from '../../shared/agent-settings';
+import { AUTONOMY_LEVELS, agentSettings, autonomyLevel } from '../../../shared/agent-settings';
 import { initShareSettingsCard } from '../share/share-settings';
 import { confirmRetention, loadFileBackupList } from './file-backups';
 

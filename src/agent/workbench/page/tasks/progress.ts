@@ -1,6 +1,6 @@
 import { bridge } from '../../../../shell/bridge/page/bridge';
 import type { AgentProgressEvent } from '../../../../shell/bridge/shared/types';
-import { CANCELLED } from '../../../loop/shared/cancelled';
+import { CANCELLED } from '../../../tools/shared/cancelled';
 import { stepOf } from '../../shared/steps';
 import { countEvent } from '../../shared/task-stats';
 import { conversation } from '../conversations/conversation';

@@ -7,7 +7,7 @@ import type { AgentApiConfig, AgentRunRequest } from '../../../../shell/bridge/s
 import { modules } from '../../../../shell/modules/page/modules';
 import { Store } from '../../../../shell/store/page/store';
 import type { AgentHistoryMessage, AgentProcessEntry, SentPictures } from '../../../../shell/store/shared/records';
-import { agentSettings } from '../../shared/agent-settings';
+import { agentSettings } from '../../../shared/agent-settings';
 import { historyFor } from '../../shared/history';
 import { grants } from '../confirm/grants';
 import { conversation } from '../conversations/conversation';

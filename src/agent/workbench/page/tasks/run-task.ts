@@ -1,7 +1,7 @@
 import { bridge } from '../../../../shell/bridge/page/bridge';
 import { notDone } from '../../../../shell/bridge/shared/failures';
 import type { AgentRunRequest, AgentRunResult } from '../../../../shell/bridge/shared/types';
-import { CANCELLED } from '../../../loop/shared/cancelled';
+import { CANCELLED } from '../../../tools/shared/cancelled';
 import { isRetryable } from '../../shared/retry';
 import { endStats } from '../../shared/task-stats';
 import { storeLeft, storeReply } from './entries';

@@ -1,7 +1,7 @@
+import { diffLines } from '../../../../base/data/shared/line-diff';
 import { el } from '../../../../base/dom/page/elements';
 import { codeFrame } from '../../../../shell/ui/page/conversation/reply-nodes';
 import type { View } from '../../../tools/shared/tool-card';
-import { diffLines } from '../../shared/line-diff';
 
 type Of<K extends string> = Extract<View, Record<K, unknown>>;
 

@@ -8,7 +8,7 @@ import type { FileEntry } from '../../../../shell/bridge/shared/types';
 import { suggestText } from '../../../../shell/ui/page/conversation/box-text';
 import { showItemMenu } from '../../../../shell/ui/page/item-menu';
 import { openPath } from '../../../../shell/ui/page/open-path';
-import { getToolMeta } from '../../../tools/shared/tool-meta';
+import { getToolMeta } from '../../../security/shared/tool-meta';
 import { fileIcon } from '../../shared/file-icon';
 import { composer } from '../composer/input-box';
 import { tasks } from '../tasks/running-tasks';

@@ -1,4 +1,4 @@
-import { CRITICAL_PATTERNS } from '../../../../tools/shared/core-files';
+import { CRITICAL_PATTERNS } from '../../../shared/core-files';
 import type { ShellWord } from '../steps';
 
 /** A file that a program is told to write, whatever its name looks like. */

@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { mcpApp } from '../../../../../testing/mcp';
-import { answer, startWebServer } from '../../../../../testing/servers/mcp';
-import type { JsonRecord } from '../../../../base/data/shared/objects';
-import type { ToolContext } from '../../main/context';
-import { ToolRegistry } from '../../main/registry';
+import { mcpApp } from '../../../../testing/mcp';
+import { answer, startWebServer } from '../../../../testing/servers/mcp';
+import type { JsonRecord } from '../../../base/data/shared/objects';
+import type { ToolContext } from '../../tools/main/context';
+import { ToolRegistry } from '../../tools/main/registry';
 import { MCPManageTool } from './mcp-manage-tool';
 
 const ends: (() => Promise<unknown>)[] = [];
@@ -16,8 +16,8 @@ function start(servers: Record<string, object> = {}) {
   const { manager } = app.task();
   ends.push(() => manager.disconnectAll());
   const toolRegistry = new ToolRegistry();
-  const context = { mcpManager: manager, toolRegistry } as unknown as ToolContext;
-  const tool = new MCPManageTool();
+  const context = { toolRegistry } as unknown as ToolContext;
+  const tool = new MCPManageTool(manager);
   const act = (action: string, args: object = {}) => tool.call({ action, ...args }, context);
   const faultOf = async (args: JsonRecord) => (await tool.failureOf(args, context))?.error;
   return { app, act, faultOf, manager, toolRegistry };

@@ -1,7 +1,7 @@
 import { dirname, join } from 'node:path';
 import { entriesOf } from '../../../base/files/main/folder-entries';
-import { matchFilePattern } from '../../security/main/rules/patterns';
 import { CRITICAL_PATTERNS } from '../shared/core-files';
+import { matchFilePattern } from './rules/patterns';
 
 /** The project's core files that a path with wildcards stands for. Both paths are real. */
 export function coreFilesFitting(path: string, workDir: string): string[] {

@@ -1,11 +1,11 @@
 import { createHash } from 'node:crypto';
 import { basename, dirname, join } from 'node:path';
-import { errorMessage } from '../../../../base/data/shared/objects';
-import { type FoundSkill, findSkill, SKILL_FILE } from '../../../skills/main/skill-file';
-import { listSkillFiles } from '../../../skills/main/skill-files';
-import { skillFolders, sourceToLabel } from '../../../skills/main/skill-folders';
-import type { ToolContext } from '../../main/context';
-import { toolClass } from '../../main/tool';
+import { errorMessage } from '../../../base/data/shared/objects';
+import type { ToolContext } from '../../tools/main/context';
+import { toolClass } from '../../tools/main/tool';
+import { type FoundSkill, findSkill, SKILL_FILE } from './skill-file';
+import { listSkillFiles } from './skill-files';
+import { skillFolders, sourceToLabel } from './skill-folders';
 
 const MAX_FILES_SHOWN = 30;
 

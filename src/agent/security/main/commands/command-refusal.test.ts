@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { callsOf } from '../../../security/main/commands/calls';
-import { PathGuard } from '../../../security/main/path-guard';
+import { PathGuard } from '../path-guard';
+import { callsOf } from './calls';
 import { needsConfirm, refusalOfCommand } from './command-refusal';
 
 const guard = new PathGuard({ workDir: '/work', homeDir: '/home/me', platform: 'linux', silent: true });

@@ -1,12 +1,12 @@
 import type { JsonRecord } from '../../../../base/data/shared/objects';
 import type { AuditCategory } from '../../../../shell/bridge/shared/types';
-import type { Line } from '../../../security/main/commands/calls';
-import { fits } from '../../../security/main/commands/programs/fits';
-import type { PathGuard } from '../../../security/main/path-guard';
-import { t1k } from '../../../security/shared/audit-text';
-import { checkCommandHardSafety } from '../../../security/shared/command-safety';
-import { normalizeForMatch } from '../../../security/shared/match-text';
-import { OP_LABELS } from '../../../security/shared/path-denials';
+import { t1k } from '../../shared/audit-text';
+import { checkCommandHardSafety } from '../../shared/command-safety';
+import { normalizeForMatch } from '../../shared/match-text';
+import { OP_LABELS } from '../../shared/path-denials';
+import type { PathGuard } from '../path-guard';
+import type { Line } from './calls';
+import { fits } from './programs/fits';
 
 /** Why something is done in no case, whatever the user allows. */
 export interface Refusal {

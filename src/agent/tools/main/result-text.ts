@@ -1,6 +1,6 @@
 import { isRecord, type JsonRecord } from '../../../base/data/shared/objects';
 import { cutText, escapeRegex } from '../../../base/data/shared/text';
-import { CUT_MARK } from '../../tools/shared/tool-card';
+import { CUT_MARK } from '../shared/tool-card';
 
 export const MAX_RESULT = 51_200; // characters
 const REST_MARK = '……（后面的太长，没有放进来）';

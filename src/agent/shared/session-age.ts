@@ -1,5 +1,5 @@
-import { addDays, DAY_MS } from '../../../base/data/shared/dates';
-import type { AgentSessionRecord } from '../../../shell/store/shared/records';
+import { addDays, DAY_MS } from '../../base/data/shared/dates';
+import type { AgentSessionRecord } from '../../shell/store/shared/records';
 
 /** A conversation that has been idle for longer is archived at the next start. */
 export const AUTO_ARCHIVE_DAYS = 7;

@@ -1,9 +1,9 @@
-import { loadUtilityModelConfig } from '../../../chat/models/main/utility-model';
-import { isEndpointComplete } from '../../../chat/models/shared/endpoint';
-import { resolveActiveConfig, resolveThinking } from '../../../chat/models/shared/presets';
-import type { AgentApiConfig } from '../../../shell/bridge/shared/types';
-import type { StoreFiles } from '../../../shell/store/main/store-files';
-import { agentSettings } from '../../workbench/shared/agent-settings';
+import { loadUtilityModelConfig } from '../../chat/models/main/utility-model';
+import { isEndpointComplete } from '../../chat/models/shared/endpoint';
+import { resolveActiveConfig, resolveThinking } from '../../chat/models/shared/presets';
+import type { AgentApiConfig } from '../../shell/bridge/shared/types';
+import type { StoreFiles } from '../../shell/store/main/store-files';
+import { agentSettings } from '../shared/agent-settings';
 
 /** The user's main model, for what the agent does while nobody watches; null while it isn't set up. */
 export function backgroundModel(store: Pick<StoreFiles, 'read'>): AgentApiConfig | null {

@@ -2,14 +2,15 @@ import { createHash } from 'node:crypto';
 import { type Dirent, statSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
-import { entriesOf } from '../../../../base/files/main/folder-entries';
-import { normPath } from '../../../../base/files/main/paths';
-import { NOTE_FILE } from './note';
+import { entriesOf } from '../../base/files/main/folder-entries';
+import { normPath } from '../../base/files/main/paths';
 
 const IGNORED_FOLDERS = new Set(['node_modules', 'dist', 'release', 'out', 'build', 'coverage', '__pycache__']);
 /** In the home folder, where programs keep their own things on macOS and Windows: something changes there each minute. */
 const FOLDERS_OF_PROGRAMS = new Set(['Library', 'AppData']);
 const SHOWN_PATHS = 20;
+/** In the workspace's root: what the user wants done, and below it how far that is. */
+export const NOTE_FILE = 'jian.md';
 
 /** By path below the workspace, with "/" on every system. */
 export type Snapshot = ReadonlyMap<string, string>;

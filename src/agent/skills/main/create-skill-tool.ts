@@ -1,11 +1,11 @@
-import { RESERVED_NAME } from '../../../../base/files/main/paths';
-import { changeUserText } from '../../../../base/files/main/user-text';
-import { findSkill, parseSkillText } from '../../../skills/main/skill-file';
-import { skillFolders, sourceToLabel } from '../../../skills/main/skill-folders';
-import { SkillLibrary } from '../../../skills/main/skill-library';
-import { splitSkillText } from '../../../skills/shared/skill-text';
-import type { ToolContext } from '../../main/context';
-import { toolClass } from '../../main/tool';
+import { RESERVED_NAME } from '../../../base/files/main/paths';
+import { changeUserText } from '../../../base/files/main/user-text';
+import type { ToolContext } from '../../tools/main/context';
+import { toolClass } from '../../tools/main/tool';
+import { splitSkillText } from '../shared/skill-text';
+import { findSkill, parseSkillText } from './skill-file';
+import { skillFolders, sourceToLabel } from './skill-folders';
+import { SkillLibrary } from './skill-library';
 
 const HEADER_MISSING = `技能内容必须以 YAML frontmatter 开头（第一行为 ---），格式：
 ---

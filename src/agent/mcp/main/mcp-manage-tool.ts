@@ -1,12 +1,13 @@
-import { errorMessage, type JsonRecord } from '../../../../base/data/shared/objects';
-import { trimmed } from '../../../../base/data/shared/text';
-import type { McpServerConfig } from '../../../mcp/main/config-file';
-import type { McpManager } from '../../../mcp/main/mcp-manager';
-import { readCommandLine, readServerEntry } from '../../../mcp/shared/argument-text';
-import { isSafeForLogin, shownAddress, validateMcpUrl } from '../../../mcp/shared/server-address';
-import { textValues, validateStdioServerConfig } from '../../../mcp/shared/start-gate';
-import type { ToolRegistry } from '../../main/registry';
-import { failure, isFailure, type ToolResult, toolClass } from '../../main/tool';
+import { errorMessage, type JsonRecord } from '../../../base/data/shared/objects';
+import { trimmed } from '../../../base/data/shared/text';
+import type { ToolContext } from '../../tools/main/context';
+import type { ToolRegistry } from '../../tools/main/registry';
+import { failure, isFailure, type ToolResult, toolClass } from '../../tools/main/tool';
+import { readCommandLine, readServerEntry } from '../shared/argument-text';
+import { isSafeForLogin, shownAddress, validateMcpUrl } from '../shared/server-address';
+import { textValues, validateStdioServerConfig } from '../shared/start-gate';
+import type { McpServerConfig } from './config-file';
+import type { McpManager } from './mcp-manager';
 
 const EXAMPLE = 'https://example.com/mcp';
 const REMOTE_EXAMPLE = `url="${EXAMPLE}"（默认 streamable），旧版双端点 SSE 服务器需 type="sse"`;
@@ -75,24 +76,23 @@ interface Call {
 type Action = (call: Call) => ToolResult | Promise<ToolResult>;
 
 /** With it the model manages the servers of its own task. The user confirms each call. */
-export const MCPManageTool = toolClass({
+export const MCPManageTool = toolClass((manager: McpManager) => ({
   name: 'mcp_manage',
   brief:
     '管理 MCP 服务器，也就是外接的工具：列出、添加、连接、断开、移除、登录。本地的写 command 和 args，远程的写 url。',
   description:
     'Manage MCP (Model Context Protocol) servers: list, add, connect, disconnect, remove. MCP lets you extend Lorwen with custom tools from external servers — local (stdio command) or remote (HTTP/SSE url).',
   inputSchema: { type: 'object', properties, required: ['action'] },
-  async check(args, { mcpManager: manager }) {
+  async check(args: JsonRecord) {
     const action = String(args.action);
-    if (!manager || NEED_NO_NAME.includes(action)) return null;
+    if (NEED_NO_NAME.includes(action)) return null;
     manager.config = await manager.file.latest();
     const name = serverMeant(manager, String(args.server_name ?? ''));
     if (!name) return nameMissing(action);
     if (action === 'add') return plannedServer({ manager, name, args, toolRegistry: undefined });
     return manager.config.mcpServers[name] ? null : unknownServer(manager, name);
   },
-  async implementation(args, { mcpManager: manager, toolRegistry }) {
-    if (!manager) return failure('MCP 系统未初始化。请重启Lorwen以启用 MCP 支持。');
+  async implementation(args: JsonRecord, { toolRegistry }: ToolContext) {
     const action = String(args.action);
     // Since the task began, the settings and other tasks may have changed the servers.
     manager.config = await manager.file.latest();
@@ -100,7 +100,7 @@ export const MCPManageTool = toolClass({
     if (!NEED_NO_NAME.includes(action) && !name) return nameMissing(action);
     return ACTIONS[action]!({ manager, name, args, toolRegistry });
   },
-});
+}));
 
 const NEED_NO_NAME = ['list', 'status', 'oauth_status'];
 const nameMissing = (action: string): ToolResult => failure(`${action} 需要 server_name 参数`);

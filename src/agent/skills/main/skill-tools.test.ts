@@ -1,9 +1,9 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
-import { agentContext, agentRun, toolContext } from '../../../../../testing/agent-run';
-import { startModelServer } from '../../../../../testing/servers/chat-model';
-import { ToolRegistry } from '../../main/registry';
+import { agentContext, agentRun, toolContext } from '../../../../testing/agent-run';
+import { startModelServer } from '../../../../testing/servers/chat-model';
+import { ToolRegistry } from '../../tools/main/registry';
 import { CreateSkillTool } from './create-skill-tool';
 import { SkillTool } from './skill-tool';
 

@@ -1,4 +1,4 @@
-import type { AgentConfig } from '../../../shell/store/shared/records';
+import type { AgentConfig } from '../../shell/store/shared/records';
 
 export const AUTONOMY_LEVELS = ['cautious', 'normal', 'auto'] as const;
 export type AutonomyLevel = (typeof AUTONOMY_LEVELS)[number];

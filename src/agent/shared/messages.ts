@@ -1,4 +1,4 @@
-import type { ModelMessage } from '../../../shell/bridge/shared/types';
+import type { ModelMessage } from '../../shell/bridge/shared/types';
 
 /** Begins the message that stands for what was left out; the memory looks for it. */
 export const COMPACTED = '[上下文已压缩]';

@@ -1,12 +1,12 @@
 import { closeSync, mkdirSync, openSync, statSync, writevSync } from 'node:fs';
 import { join } from 'node:path';
-import { errorMessage } from '../../../base/data/shared/objects';
-import { moveFileSync } from '../../../base/files/main/atomic';
-import { requireEpoch } from '../../../base/files/main/epoch';
-import { readTextFile } from '../../../base/files/main/text-file';
-import type { SessionArchiveMeta } from '../../../shell/bridge/shared/types';
-import type { Log } from '../../../shell/log/main/log';
-import type { MainContext } from '../../../shell/start/main/context';
+import { errorMessage } from '../../base/data/shared/objects';
+import { moveFileSync } from '../../base/files/main/atomic';
+import { requireEpoch } from '../../base/files/main/epoch';
+import { readTextFile } from '../../base/files/main/text-file';
+import type { SessionArchiveMeta } from '../../shell/bridge/shared/types';
+import type { Log } from '../../shell/log/main/log';
+import type { MainContext } from '../../shell/start/main/context';
 import { type ChatMessage, remembered } from '../shared/messages';
 
 const MAX_BYTES = 16 * 1024 * 1024;

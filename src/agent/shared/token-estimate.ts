@@ -1,4 +1,4 @@
-import { isRecord } from '../../../base/data/shared/objects';
+import { isRecord } from '../../base/data/shared/objects';
 
 /** What the estimate reads of a message in chat-completions form. */
 interface EstimatedMessage {
