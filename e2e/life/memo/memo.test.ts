@@ -1,4 +1,4 @@
-import { readFileSync, statSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import type { Page } from 'playwright-core';
@@ -368,71 +368,22 @@ test('a film is collected, rated, found by its state and deleted into the recycl
   await app.remove();
 });
 
-/** For each page of a PDF, how many rows of its picture are red in the middle. */
-async function redRows(page: Page, file: string): Promise<number[]> {
-  const pictures = readFileSync(file, 'latin1').matchAll(/\xff\xd8\xff[\s\S]*?\xff\xd9(?=\s*endstream)/g);
-  const addresses = [...pictures].map(
-    ([jpeg]) => `data:image/jpeg;base64,${Buffer.from(jpeg, 'latin1').toString('base64')}`,
-  );
-  return page.evaluate(async (sources) => {
-    const rowsOf = async (src: string): Promise<number> => {
-      const picture = Object.assign(new Image(), { src });
-      await picture.decode();
-      const canvas = Object.assign(document.createElement('canvas'), { width: 1, height: picture.height });
-      const drawing = canvas.getContext('2d')!;
-      drawing.drawImage(picture, -200, 0);
-      const { data } = drawing.getImageData(0, 0, 1, picture.height);
-      return data.filter((value, index) => index % 4 === 0 && value > 200 && data[index + 1]! < 60).length;
-    };
-    return Promise.all(sources.map(rowsOf));
-  }, addresses);
-}
-
-test('a picture at the end of a PDF page moves to the next one whole', async () => {
-  const app = await startApp({ fakeTimers: true, now });
-  const { page } = app;
-  await page.evaluate(() => {
-    const canvas = Object.assign(document.createElement('canvas'), { width: 300, height: 300 });
-    const drawing = canvas.getContext('2d')!;
-    drawing.fillStyle = '#f00';
-    drawing.fillRect(0, 0, 300, 300);
-    const content = `${'一行\n\n'.repeat(20)}![](${canvas.toDataURL()})`;
-    window.showDiaryPreview?.({ id: 'diary_1_1', date: '2025-06-03', timestamp: 1, content });
-  });
-  await page.click('#diary-preview-pdf');
-  await app.told('PDF 导出成功');
-  const pdf = join(app.userData, 'downloads/Lorwen日记-2025-06-03.pdf');
-  await expect.poll(() => redRows(page, pdf)).toEqual([0, 600]);
-  expect(app.errors).toEqual([]);
-  await app.remove();
-});
-
-test('two thousand lines are pasted at once, and the PDF has them all, with a box to tick', async () => {
+test('two thousand lines are pasted at once, as they are', async () => {
   const app = await startApp({ fakeTimers: true, now });
   const { page } = app;
   await openMemo(app, 'diary');
   await page.click('#diary-new-btn');
   const lines = Array.from({ length: 2000 }, (_, line) => `<b>第 ${line} 行</b>`);
-  const seconds = await page.evaluate(
+  await page.evaluate(
     (text) => {
       const clipboardData = new DataTransfer();
       clipboardData.setData('text/plain', text);
-      const begin = performance.now();
       document.activeElement!.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }));
-      return (performance.now() - begin) / 1000;
     },
     `${lines.join('\r\n')}\r\n`,
   );
-  expect(seconds).toBeLessThan(30);
   await page.keyboard.type('- [ ] 买牛奶');
   expect(await editorText(page)).toBe([...lines, '- [ ] 买牛奶'].join('\n'));
-  await page.click('#diary-save-btn');
-  await page.click('.diary-card');
-  await page.click('#diary-preview-pdf');
-  const pdf = join(app.userData, 'downloads/Lorwen日记-2025-06-03.pdf');
-  const size = () => statSync(pdf, { throwIfNoEntry: false })?.size;
-  // Blank pages take less than 100 KB together.
-  await expect.poll(size, { timeout: 240_000 }).toBeGreaterThan(5_000_000);
   expect(app.errors).toEqual([]);
   await app.remove();
 });

@@ -172,6 +172,7 @@ const ASKED = {
 
   // shell/windows
   'resize-window': on<(width: number, height: number) => void>('main'),
+  'print-pdf': on<() => string>('main'), // the asking page, in Base64
   'pick-file-or-folder': on<(options?: OpenDialogOptions) => { path: string; isFolder: boolean } | null>('main'), // null: cancelled, or no window has the focus; rejects: the chosen path vanished
   'open-file': on<(path: string) => Ok>('main'),
   'show-item-in-folder': on<(path: string) => Ok>('main'),

@@ -19,6 +19,9 @@ export interface Host {
   createTray(options: TrayOptions): Tray | null;
 }
 
+/** As the page's styles say, colours included. */
+export const PDF_OPTIONS = { preferCSSPageSize: true, printBackground: true };
+
 /** What a host cannot do. The application stays usable without it. */
 export interface HostAbilities {
   /** A tray icon; without one, closing the main window quits. */
@@ -116,6 +119,8 @@ export interface HostWindow {
   isFocused(): boolean;
   isFullScreen(): boolean;
   isDestroyed(): boolean;
+  /** The page as its styles for print lay it out, in Base64. */
+  printToPdf(): Promise<string>;
   /** Carries an event to the window's page; nothing happens while it has none. */
   send(channel: string, args: unknown[]): void;
   onClose(listener: (request: Preventable) => void): Dispose;

@@ -1,3 +1,4 @@
+import { bytesOf } from '../../../base/dom/page/base64';
 import { createPageBridge } from '../../bridge/shared/page-bridge';
 import {
   CALL,
@@ -135,16 +136,6 @@ class MessageQueue {
 function putIn(answer: unknown, [field, key]: [string, string], value: unknown): void {
   const record = (answer as Record<string, object>)[field]!;
   Object.defineProperty(record, key, { value, writable: true, enumerable: true, configurable: true });
-}
-
-function bytesOf(base64: string): Uint8Array<ArrayBuffer> {
-  // From Chrome 140 on, and ten times as fast.
-  const { fromBase64 } = Uint8Array as { fromBase64?: (text: string) => Uint8Array<ArrayBuffer> };
-  if (fromBase64) return fromBase64(base64);
-  const binary = atob(base64);
-  const bytes = new Uint8Array(binary.length);
-  for (let i = 0; i < bytes.length; i++) bytes[i] = binary.charCodeAt(i);
-  return bytes;
 }
 
 /** Reads the stream itself: by way of a `Response` it takes the page three times as long. */

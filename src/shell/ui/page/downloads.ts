@@ -1,4 +1,4 @@
-import { downloadText } from '../../../base/dom/page/download';
+import { downloadFile } from '../../../base/dom/page/download';
 import { bridge } from '../../bridge/page/bridge';
 
 const waiting: { name: string; tell: (isSaved: boolean) => void }[] = [];
@@ -10,19 +10,14 @@ bridge?.ipc.on('download-ended', ({ name, isSaved }) => {
 });
 
 /**
- * For a file that the page is about to offer under this name. False: it isn't there, since the user didn't want it after
- * all or the disk refused it.
+ * Offers a text or bytes to the user as a file. False: it isn't there, since the user didn't want it after all or the disk
+ * refused it.
  */
-export function whenDownloaded(name: string): Promise<boolean> {
-  return new Promise((tell) => {
+export function offerFile(name: string, content: BlobPart, type = 'application/json'): Promise<boolean> {
+  const saved = new Promise<boolean>((tell) => {
     if (bridge) waiting.push({ name, tell });
     else tell(true);
   });
-}
-
-/** Offers a text to the user as a file. False: it isn't there. */
-export function offerFile(name: string, text: string, type = 'application/json'): Promise<boolean> {
-  const saved = whenDownloaded(name);
-  downloadText(name, text, type);
+  downloadFile(name, content, type);
   return saved;
 }

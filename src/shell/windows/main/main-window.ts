@@ -113,4 +113,5 @@ export function registerMainWindow(context: MainContext): void {
     life.mainWindow?.setSize(width, height);
     life.mainWindow?.center();
   });
+  bridge.handleFrom('print-pdf', (asker) => asker.printToPdf());
 }

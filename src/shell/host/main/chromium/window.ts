@@ -12,7 +12,7 @@ import {
   type PageAnswer,
   type PageDelivery,
 } from '../../shared/chromium-wire';
-import type { HostWindow, Preventable, WindowEvent, WindowOptions } from '../host';
+import { type HostWindow, PDF_OPTIONS, type Preventable, type WindowEvent, type WindowOptions } from '../host';
 import { isLong, type LongList, takeLongLists, zippedAnswer, zippedList } from './long-answers';
 import type { BrowserSession } from './pipe';
 
@@ -241,6 +241,10 @@ export class ChromiumWindow implements HostWindow {
 
   isDestroyed(): boolean {
     return this.destroyed;
+  }
+
+  async printToPdf(): Promise<string> {
+    return (await this.session!.send('Page.printToPDF', PDF_OPTIONS)).data;
   }
 
   send(channel: string, args: unknown[]): void {

@@ -3,7 +3,7 @@ import { pathToFileURL } from 'node:url';
 import { BrowserWindow, dialog, shell } from 'electron';
 import { isSameFileAddress } from '../../../../base/files/main/paths';
 import { INTERRUPTS } from '../../shared/interrupts';
-import type { HostWindow, WindowOptions } from '../host';
+import { type HostWindow, PDF_OPTIONS, type WindowOptions } from '../host';
 import { EVENT_CHANNEL } from './channels';
 import { buildMenu, textMenu } from './menu';
 import { sizeTextByKeys } from './text-size';
@@ -135,6 +135,7 @@ export function openElectronWindow(
     isFocused: () => window.isFocused(),
     isFullScreen: () => window.isFullScreen(),
     isDestroyed: () => window.isDestroyed(),
+    printToPdf: async () => (await page.printToPDF(PDF_OPTIONS)).toString('base64'),
     send(channel, args) {
       if (!window.isDestroyed()) page.send(EVENT_CHANNEL, channel, args);
     },
@@ -145,7 +146,7 @@ export function openElectronWindow(
     on(event, listener) {
       switch (event) {
         case 'start-loading': {
-          // Frames inside the page load, too, such as the one in which a PDF is drawn.
+          // Frames inside the page load, too.
           const hear = ({ isMainFrame, isSameDocument }: { isMainFrame: boolean; isSameDocument: boolean }): void => {
             if (isMainFrame && !isSameDocument) listener();
           };
