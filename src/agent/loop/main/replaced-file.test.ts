@@ -12,12 +12,18 @@ const { path } = workspace({
 mkdirSync(path('folder'));
 
 test.each<[string, object | undefined]>([
-  ['a.md', { amount: '4 行', before: '二', after: '2' }],
+  ['a.md', { amount: '4 行', changes: [{ before: '二', after: '2' }] }],
   ['empty.md', undefined],
   ['new.md', undefined],
   ['folder', undefined],
-  ['a.png', { amount: '3 B', before: '', after: '\n一\n2\n三' }],
-  ['gbk.txt', { amount: '1 行', before: '你好' }],
+  ['a.png', { amount: '3 B', changes: ['一', '2', '三'].map((after) => ({ before: null, after })) }],
+  [
+    'gbk.txt',
+    {
+      amount: '1 行',
+      changes: [{ before: '你好', after: '' }, ...['一', '2', '三'].map((after) => ({ before: null, after }))],
+    },
+  ],
 ])('what is lost of %s', async (name, lost) => {
   const found = await replacedFile(path(name), '\n一\n2\n三');
   if (lost) expect(found).toMatchObject(lost);

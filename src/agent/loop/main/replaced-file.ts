@@ -1,10 +1,10 @@
 import { readFile, stat } from 'node:fs/promises';
-import { diffLines } from '../../../base/data/shared/line-diff';
 import { sizeText } from '../../../base/data/shared/numbers';
 import { linesOf } from '../../../base/data/shared/text';
 import { kindOf } from '../../../base/files/main/entry-kind';
 import { decodeUserText, holdsText } from '../../../base/files/main/user-text';
 import type { ReplacedFile } from '../../../shell/bridge/shared/types';
+import { changedLines } from '../../tools/files/shared/line-changes';
 
 /** What is larger, or can't be read, is told by its size. */
 const MAX_BYTES = 2 * 1024 * 1024;
@@ -16,9 +16,6 @@ export async function replacedFile(path: string, content: string): Promise<Repla
   if (size === 0) return undefined;
   const bytes = size <= MAX_BYTES ? await readFile(path).catch(() => null) : null;
   const decoded = bytes && holdsText(bytes) ? decodeUserText(bytes) : null;
-  if (!decoded || decoded.strays.size > 0) return { amount: sizeText(size), before: '', after: content };
-  const [old, now] = [linesOf(decoded.text), linesOf(content)];
-  const changed = diffLines(old.join('\n'), now.join('\n')).filter(({ before, after }) => before !== after);
-  const side = (name: 'before' | 'after'): string => changed.flatMap((row) => row[name] ?? []).join('\n');
-  return { amount: `${old.length} 行`, before: side('before'), after: side('after') };
+  if (!decoded || decoded.strays.size > 0) return { amount: sizeText(size), changes: changedLines('', content) };
+  return { amount: `${linesOf(decoded.text).length} 行`, changes: changedLines(decoded.text, content) };
 }

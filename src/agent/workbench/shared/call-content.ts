@@ -1,10 +1,11 @@
 import { isRecord, type JsonRecord, ownValue, recordOf } from '../../../base/data/shared/objects';
 import { linesOf } from '../../../base/data/shared/text';
 import { asCommand, visibleLines, visibleName } from '../../../base/data/shared/visible-text';
-import type { AskedCall, FolderContent, ReplacedFile } from '../../../shell/bridge/shared/types';
+import type { AskedCall, FolderContent, LineChange, ReplacedFile } from '../../../shell/bridge/shared/types';
 import type { CronJob } from '../../../shell/store/shared/records';
 import { describeJob } from '../../schedule/shared/cron-format';
 import { ownToolName } from '../../security/shared/tool-meta';
+import { changedLines } from '../../tools/files/shared/line-changes';
 import { deedOf, MAX_NAME } from '../../tools/shared/deed';
 import { promptOf } from '../../tools/shared/sub-task';
 import { toolLabel } from '../../tools/shared/tool-card';
@@ -28,7 +29,7 @@ export interface CallContent {
 }
 
 const MAX_LINES = 30;
-const MAX_EDIT_LINES = 12; // of each side
+const MAX_EDIT_LINES = 12; // of each sign
 
 type Content = (call: AskedCall, toolName: string, jobs: readonly CronJob[]) => Partial<CallContent>;
 
@@ -84,7 +85,7 @@ const CONTENTS: Readonly<Record<string, Content>> = {
     const [before, after] = [filledLines(args.old_string), filledLines(args.new_string)];
     if (!before.length || !after.length) return { title: '编辑文件', path, description: '修改文件内容' };
     const description = `替换 ${before.length} 行 → ${after.length} 行`;
-    return { title: '编辑文件', path, description, ...changes(before, after) };
+    return { title: '编辑文件', path, description, ...differences(changedLines(before.join('\n'), after.join('\n'))) };
   },
   search_replace({ args, paths = [] }) {
     const { search, replace, regex } = args;
@@ -189,11 +190,11 @@ function plannedJob({ name, type, spec, executor, payload }: JsonRecord): Partia
   };
 }
 
-function replacing({ amount, before, after }: ReplacedFile, lines: readonly string[]): Partial<CallContent> {
+function replacing({ amount, changes }: ReplacedFile, lines: readonly string[]): Partial<CallContent> {
   const what = lines.length > 0 ? `被新的 ${lines.length} 行整个替换` : '清空';
-  const isSame = lines.length > 0 && !before && !after;
+  const isSame = lines.length > 0 && changes.length === 0;
   const description = isSame ? `除了空行和换行，和原来的 ${amount}一样` : `原有内容（${amount}）会${what}`;
-  return { description, ...changes(filledLines(before), filledLines(after)) };
+  return { description, ...differences(changes) };
 }
 
 function goingWith({ count, names }: FolderContent): Partial<CallContent> {
@@ -207,10 +208,19 @@ function goingWith({ count, names }: FolderContent): Partial<CallContent> {
 
 const filledLines = (text: unknown): string[] => (typeof text === 'string' && text ? linesOf(text) : []);
 
-const changes = (before: string[], after: string[]): Pick<CallContent, 'previewTitle' | 'preview'> => ({
-  previewTitle: '变更预览',
-  preview: [...cut(before, '-', MAX_EDIT_LINES), ...cut(after, '+', MAX_EDIT_LINES)],
-});
+/** Each new line below the one whose place it takes. Those that are only spaced anew, as in a table, come last. */
+function differences(changes: readonly LineChange[]): Pick<CallContent, 'previewTitle' | 'preview'> {
+  const inOrder = changes.toSorted((a, b) => Number(isSpacing(a)) - Number(isSpacing(b)));
+  const line = (text: string | null, sign: '-' | '+'): PreviewLine[] => (text?.trim() ? signed(text, sign) : []);
+  const lines = inOrder.flatMap(({ before, after }) => [...line(before, '-'), ...line(after, '+')]);
+  const counts = { '-': 0, '+': 0, ' ': 0 };
+  const preview = lines.filter(({ sign }) => ++counts[sign] <= MAX_EDIT_LINES);
+  if (preview.length < lines.length) preview.push(leftOut(Math.max(counts['-'], counts['+']), MAX_EDIT_LINES));
+  return { previewTitle: '变更预览', preview };
+}
+
+const isSpacing = ({ before, after }: LineChange): boolean =>
+  before !== null && before.replace(/\s+/g, '') === after?.replace(/\s+/g, '');
 
 const signed = (text: string, sign: PreviewLine['sign']): PreviewLine[] =>
   visibleLines(text).map((line) => ({ sign, text: line }));
@@ -219,11 +229,15 @@ const signed = (text: string, sign: PreviewLine['sign']): PreviewLine[] =>
 const inFull = (text: string): PreviewLine[] =>
   signed(text, ' ').map((line) => ({ ...line, text: asCommand(line.text) }));
 
-function cut(lines: readonly string[], sign: PreviewLine['sign'], most = MAX_LINES): PreviewLine[] {
-  const shown = lines.length > 0 ? signed(lines.slice(0, most).join('\n'), sign) : [];
-  if (lines.length <= most) return shown;
-  return [...shown, { sign: ' ', text: `... 共 ${lines.length} 行，仅显示前 ${most} 行` }];
+function cut(lines: readonly string[], sign: PreviewLine['sign']): PreviewLine[] {
+  const shown = lines.length > 0 ? signed(lines.slice(0, MAX_LINES).join('\n'), sign) : [];
+  return lines.length <= MAX_LINES ? shown : [...shown, leftOut(lines.length, MAX_LINES)];
 }
+
+const leftOut = (all: number, shown: number): PreviewLine => ({
+  sign: ' ',
+  text: `... 共 ${all} 行，仅显示前 ${shown} 行`,
+});
 
 /** All of them: the last one counts as much as the first. */
 function argumentLines(args: JsonRecord, path: string): PreviewLine[] {

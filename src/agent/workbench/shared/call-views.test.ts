@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { diffLines } from '../../../base/data/shared/line-diff';
+import { diffLines } from '../../tools/files/shared/line-changes';
 import { callTitle, callViews, outcomeViews } from './call-views';
 
 test.each([

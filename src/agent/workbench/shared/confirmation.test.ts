@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { CronJob } from '../../../shell/store/shared/records';
+import { changedLines } from '../../tools/files/shared/line-changes';
 import { type ConfirmRequest, confirmationOf } from './confirmation';
 
 const request = (toolName: string, category: ConfirmRequest['category'], more: Partial<ConfirmRequest> = {}) => ({
@@ -12,6 +13,8 @@ const request = (toolName: string, category: ConfirmRequest['category'], more: P
   args: {},
   ...more,
 });
+const table = (end: string, of30: string): string =>
+  Array.from({ length: 40 }, (_, at) => `|${at}${end}${at === 30 ? of30 : '元'}${end}`).join('\n');
 const lines = (count: number): string => Array.from({ length: count }, (_, at) => `第${at}行`).join('\n');
 
 test.each<[string, ConfirmRequest, object]>([
@@ -37,7 +40,7 @@ test.each<[string, ConfirmRequest, object]>([
     'a file that is there says how much of it goes, and what',
     request('file_write', 'write', {
       args: { path: 'b.md', file_path: 'README.md', content: '一\n二' },
-      replaced: { amount: '3024 行', before: lines(3023), after: '二' },
+      replaced: { amount: '3024 行', changes: changedLines(lines(3023), '二') },
     }),
     {
       title: '覆盖文件',
@@ -46,8 +49,8 @@ test.each<[string, ConfirmRequest, object]>([
       preview: expect.objectContaining({
         length: 14,
         0: { sign: '-', text: '第0行' },
-        12: { sign: ' ', text: '... 共 3023 行，仅显示前 12 行' },
-        13: { sign: '+', text: '二' },
+        1: { sign: '+', text: '二' },
+        13: { sign: ' ', text: '... 共 3023 行，仅显示前 12 行' },
       }),
       action: '覆盖',
     },
@@ -74,7 +77,7 @@ test.each<[string, ConfirmRequest, object]>([
     'a file that stays as it is loses nothing',
     request('file_write', 'write', {
       args: { path: 'a', content: '一' },
-      replaced: { amount: '1 行', before: '', after: '' },
+      replaced: { amount: '1 行', changes: [] },
     }),
     { title: '覆盖文件', description: '除了空行和换行，和原来的 1 行一样', previewTitle: '全部参数' },
   ],
@@ -82,15 +85,29 @@ test.each<[string, ConfirmRequest, object]>([
     'a file that only grows shows what is added',
     request('file_write', 'write', {
       args: { path: 'a', content: '一\n二' },
-      replaced: { amount: '1 行', before: '', after: '二' },
+      replaced: { amount: '1 行', changes: changedLines('一', '一\n二') },
     }),
     { preview: [{ sign: '+', text: '二' }] },
+  ],
+  [
+    'of a table that is spaced anew, what differs comes first',
+    request('file_write', 'write', {
+      args: { path: 'a', content: '-' },
+      replaced: { amount: '41 行', changes: changedLines(table('|', '8'), table(' |', '35')) },
+    }),
+    {
+      preview: expect.objectContaining({
+        0: { sign: '-', text: '|30|8|' },
+        1: { sign: '+', text: '|30 |35 |' },
+        2: { sign: '-', text: '|0|元|' },
+      }),
+    },
   ],
   [
     'a skill that takes the place of another names it',
     request('create_skill', 'write', {
       args: { skill_name: '周报', content: '一\n二' },
-      replaced: { amount: '1 行', before: '旧', after: '二' },
+      replaced: { amount: '1 行', changes: [{ before: '旧', after: '二' }] },
     }),
     { title: '覆盖技能', path: '周报', description: '原有内容（1 行）会被新的 2 行整个替换', action: '覆盖' },
   ],
@@ -191,7 +208,7 @@ test.each<[string, ConfirmRequest, object]>([
     request('file_edit', 'write', { args: { file_path: 'a', old_string: lines(40), new_string: '新' } }),
     {
       description: '替换 40 行 → 1 行',
-      preview: expect.objectContaining({ length: 14, 12: { sign: ' ', text: '... 共 40 行，仅显示前 12 行' } }),
+      preview: expect.objectContaining({ length: 14, 13: { sign: ' ', text: '... 共 40 行，仅显示前 12 行' } }),
     },
   ],
   [

@@ -1,6 +1,6 @@
-import { diffLines } from '../../../../base/data/shared/line-diff';
 import { el } from '../../../../base/dom/page/elements';
 import { codeFrame } from '../../../../shell/ui/page/conversation/reply-nodes';
+import { diffLines } from '../../../tools/files/shared/line-changes';
 import type { View } from '../../../tools/shared/tool-card';
 
 type Of<K extends string> = Extract<View, Record<K, unknown>>;
@@ -26,10 +26,11 @@ function codeView({ code, language, numbered }: Of<'code'>): HTMLElement {
 function diffView({ before, after }: Of<'before'>): HTMLElement {
   const rows = diffLines(before, after);
   const side = (of: 'before' | 'after', kind: string): HTMLElement => {
-    const lines = rows.map((row, index) => {
+    let number = 0;
+    const lines = rows.map((row) => {
       const text = row[of];
       const change = text === null ? 'empty' : row.before === row.after ? 'same' : kind;
-      return el('div', { class: change, 'data-line': text === null ? '' : index + 1 }, text);
+      return el('div', { class: change, 'data-line': text === null ? '' : ++number }, text);
     });
     return el('div', { class: 'agent-diff-side', tabindex: 0 }, el('div', {}, ...lines));
   };

@@ -1,11 +1,16 @@
 import type { FileChangeSummary, WorkDone } from '../../../store/shared/records';
 import type { Risk, ToolCategory } from './agent';
 
+/** A line, and what stands in its place; null where one of two texts has none. */
+export interface LineChange {
+  before: string | null;
+  after: string | null;
+}
+
 /** A file that is there already, and how it differs from what is to take its place. */
 export interface ReplacedFile {
   amount: string; // "12 行", or its size
-  before: string;
-  after: string;
+  changes: LineChange[]; // without those of empty lines
 }
 
 /** What goes with a folder. */

@@ -1,0 +1,15 @@
+import { linesOf } from '../../../../base/data/shared/text';
+import type { LineChange } from '../../../../shell/bridge/shared/types';
+import { computeDiff } from './line-diff';
+
+/** Side by side: the lines that both texts have, and between these what is gone and what is new. */
+export const diffLines = (before: string, after: string): LineChange[] =>
+  computeDiff(linesOf(before), linesOf(after)).map((entry) => {
+    if (entry.type === 'modify') return { before: entry.old, after: entry.new };
+    const { type, content } = entry;
+    return { before: type === 'add' ? null : content, after: type === 'delete' ? null : content };
+  });
+
+/** Only where they differ, in more than empty lines. */
+export const changedLines = (before: string, after: string): LineChange[] =>
+  diffLines(before, after).filter((row) => row.before !== row.after && (row.before?.trim() || row.after?.trim()));
