@@ -32,6 +32,12 @@ test.each<[string, [string, JsonRecord, Fate][], boolean, string[]]>([
   ['the user said no', [['file_delete', { path: 'a.txt' }, 'refused']], false, ['删除 a.txt（你没有同意）']],
   ['a move failed', [[...move, 'failed']], false, ['把 a.txt 改名为 b.txt（没有成功）']],
   [
+    'a mark of a page tells nothing',
+    [['browser', { action: 'click', text: '[e12]' }, 'failed']],
+    false,
+    ['在网页上点击（没有成功）'],
+  ],
+  [
     'the tests fail last',
     [
       [...edit('a.txt'), 'done'],

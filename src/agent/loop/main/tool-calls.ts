@@ -126,30 +126,31 @@ export class ToolCalls {
     // Everybody who hears of the call finds its files where the tool does.
     const args = registry.get(name)?.coerceArgs(call.args) ?? call.args;
     const alike = later.flatMap((other) => (other.name === call.name && other.args ? [other.args] : []));
+    // Its element may be gone afterwards.
+    const named = await this.named(name, args);
     // A call that can't even be judged fails alone.
     const admission = await admit(name, args, { own: call.args, later: alike }).catch((error): Admission => {
       signal.throwIfAborted();
       return { instead: { success: false, error: errorMessage(error), data: null } };
     });
     if ('instead' in admission) {
-      await this.noteDeed(name, args, 'denied' in recordOf(admission.instead.data) ? 'refused' : 'failed');
+      this.deeds.note(name, named, 'denied' in recordOf(admission.instead.data) ? 'refused' : 'failed');
       return { result: await mask(admission.instead), failed: false };
     }
-    return this.execute(name, admission);
+    return this.execute(name, admission, named);
   }
 
-  private async noteDeed(name: string, args: JsonRecord, fate: Fate): Promise<void> {
+  /** The arguments as they tell the user what is meant. */
+  private async named(name: string, args: JsonRecord): Promise<JsonRecord> {
     const { registry, toolContext } = this.options;
-    const text =
-      fate !== 'done' &&
-      (await registry
-        .get(name)
-        ?.targetName?.(args, toolContext)
-        .catch(() => ''));
-    this.deeds.note(name, text ? { ...args, text } : args, fate);
+    const text = await registry
+      .get(name)
+      ?.targetName?.(args, toolContext)
+      .catch(() => '');
+    return text ? { ...args, text } : args;
   }
 
-  private async execute(toolName: string, admission: Extract<Admission, { args: JsonRecord }>) {
+  private async execute(toolName: string, admission: Extract<Admission, { args: JsonRecord }>, named: JsonRecord) {
     const { args, fault, release } = admission;
     const { registry, toolContext, send, mask, signal } = this.options;
     const toolCallId = randomUUID();
@@ -174,7 +175,7 @@ export class ToolCalls {
     const elapsed = Math.round(performance.now() - start);
     const failed = outcome.success === false;
     if (failed) this.counts.totalErrors++;
-    if (!onlyReads) await this.noteDeed(toolName, args, fateOf(outcome));
+    if (!onlyReads) this.deeds.note(toolName, named, fateOf(outcome));
     const result = await orAbort(mask(outcome), signal);
     this.underWay.delete(toolCallId);
     await send(

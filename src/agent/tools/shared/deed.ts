@@ -1,6 +1,7 @@
 import { type JsonRecord, ownValue, recordOf } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import { getToolMeta, ownToolName } from '../../security/shared/tool-meta';
+import { referenceIn } from './page-reference';
 
 /** What is named in a sentence stands there in full up to this. */
 export const MAX_NAME = 40;
@@ -39,7 +40,9 @@ const DEEDS: Readonly<Record<string, Deed>> = {
   },
   browser({ action, text: label, selector, input, value, key }) {
     // A reference tells the user nothing.
-    const target = label || !/^\[?(?:aria-)?ref=/.test(text(selector)) ? named(label, selector) : '';
+    const words = referenceIn({ text: label }) === undefined && label;
+    const place = words || (referenceIn({ selector }) === undefined && selector);
+    const target = place ? named(place) : '';
     if (action === 'click') return target ? `点击网页上的${target}` : '在网页上点击';
     if (action === 'type') return `在网页${target && `的${target}`}里填${named(input)}`;
     if (action === 'select') return `在网页${target && `的${target}`}里选${named(value)}`;

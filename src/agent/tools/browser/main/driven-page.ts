@@ -5,6 +5,7 @@ import { errorMessage } from '../../../../base/data/shared/objects';
 import { trimmed } from '../../../../base/data/shared/text';
 import { refusalOfNextAddress } from '../../../security/main/rules/visits';
 import { getRulesSnapshot } from '../../../security/main/security';
+import { referenceIn, type Target } from '../../shared/page-reference';
 import { OUTCOME, WATCH_CHECKS } from './click-script';
 import { choose, fill } from './fields';
 import { FrontTab, PAUSE_MS, STUCK } from './front-tab';
@@ -14,7 +15,7 @@ import { pageFunction, wheelPlace } from './page-scripts';
 import { changesIn, cutPage, isTooLong, wordsAt } from './page-text';
 import { press } from './press';
 import type { TabWatch } from './tab-watch';
-import { referenceIn, type Target, Targets } from './targets';
+import { Targets } from './targets';
 import { inTime } from './time-limits';
 import { valueText } from './value-text';
 

@@ -1,18 +1,13 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { ElementHandle, Frame, Locator } from 'playwright-core';
 import { escapeRegex, trimmed } from '../../../../base/data/shared/text';
+import { referenceIn, type Target } from '../../shared/page-reference';
 import { MEANT, type Use, WANTED } from './click-script';
 import type { FrontTab } from './front-tab';
 import type { PageReader } from './page-reader';
 import { pageFunction } from './page-scripts';
 import { cutPage, linesWith } from './page-text';
 import { firstFree } from './press';
-
-/** An element as the model names it. */
-export interface Target {
-  selector?: unknown;
-  text?: unknown;
-}
 
 /** Pages build themselves while one looks at them. */
 const FIND_MS = 3000;
@@ -27,13 +22,6 @@ const KINDS: Record<Use, RegExp> = {
 const FIND_MEANT = pageFunction<[unknown, object], { number?: number; isButton: boolean; at: number }[]>(MEANT);
 const MISSING = '页面上没有找到这个目标';
 const NAMES: Record<Use, string> = { click: '能点的', type: '输入框', select: '下拉框' };
-
-/** The number of "ref=e12", however it is written; undefined for anything else. On a page "e4" may be a word. */
-export function referenceIn({ selector, text }: Target): number | undefined {
-  const reference =
-    /^\[?(?:(?:aria-)?ref=)?e(\d+)\]?$/.exec(trimmed(selector)) ?? /^(?:\[|ref=)e(\d+)\]?$/.exec(trimmed(text));
-  return reference ? Number(reference[1]) : undefined;
-}
 
 interface Meant {
   /** What to press; missing where that is the marked element itself. */
