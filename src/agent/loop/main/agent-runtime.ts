@@ -425,7 +425,11 @@ export class AgentRuntime implements Runtime {
     // In a terminal it works on when the call has ended.
     const end =
       toolName === 'terminal' ? async () => null : await watchFolder(workDir, foldersElsewhere(args, workDir));
-    return async () => this.tried(fileHistoryOf(context).note(taskId, await end(), wordsOf(args)));
+    return async () => {
+      const changes = await end();
+      await this.tried(fileHistoryOf(context).note(taskId, changes, wordsOf(args)));
+      if (changes) await this.options.onProgramChanges?.(changes);
+    };
   }
 
   /** The call has ended, whatever becomes of what is noted about it. */

@@ -33,7 +33,8 @@ test('a card tells what is lost where a whole file is written, by the path that 
     signal: context.abortSignal,
   } as never);
   await gate.admit('file_write', { path: 'new.md', file_path: 'README.md', content: 'a' });
-  expect(shown).toMatchObject([{ replaced: { amount: '60001 行', before: rest, after: '' } }]);
+  expect(shown).toMatchObject([{ replaced: { amount: '60001 行' } }]);
+  expect(shown[0]!.replaced!.changes).toEqual(Array(60_000).fill({ before: 'b', after: null }));
   await gate.admit('file_delete', { path: '.' });
   expect(shown[1]).toMatchObject({ folder: { count: 1, names: ['README.md'] } });
 });

@@ -123,3 +123,27 @@ test('moved is moved, whatever was changed before; pictures have no lines, and a
   await call('file_delete', { path: 'kept' }, () => rmSync(at('kept'), { recursive: true }));
   expect(changes.summary()).toMatchObject({ count: 3, added: 1, deleted: 5 });
 });
+
+test('what a program has changed counts, but for what the task has made and taken away again', async () => {
+  const workDir = mkdtempSync(join(tmpdir(), 'lorwen-changes-'));
+  const at = (name: string): string => join(workDir, name);
+  const none = { added: [], lost: [], moved: [] };
+  const changes = new FileChanges(workDir);
+  const script = { toolName: 'file_write', toolCallId: '1' };
+  await changes.onEvent({ type: 'tool_start', ...script, args: { path: 'sum.py' } });
+  writeFileSync(at('sum.py'), 'print(1)');
+  await changes.onEvent({ type: 'tool_complete', ...script, success: true, elapsed: 1 });
+  for (const name of ['sum.csv', 'bills.csv', 'new.txt']) writeFileSync(at(name), 'a\nb\n');
+  await changes.onProgram({
+    added: [at('sum.csv')],
+    lost: [at('bills.csv')],
+    moved: [{ from: at('old.txt'), to: at('new.txt') }],
+  });
+  rmSync(at('sum.py'));
+  await changes.onProgram({ ...none, lost: [at('sum.py')] });
+  expect(changes.summary().files).toEqual([
+    { path: at('new.txt'), added: 0, deleted: 0, movedFrom: at('old.txt') },
+    { path: at('sum.csv'), added: 2, deleted: 0 },
+    { path: at('bills.csv'), added: 0, deleted: 0 },
+  ]);
+});

@@ -11,7 +11,11 @@ import { holdsText } from '../../../base/files/main/user-text';
 import { eachWithBreaks, severalAtOnce } from '../../../base/process/main/breaks';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import type { FileChangeSummary } from '../../../shell/store/shared/records';
+
 import { getToolMeta } from '../../security/shared/tool-meta';
+
+import type { ProgramChanges } from '../../tools/main/runtime';
+
 import { namedTargets } from '../../tools/main/target-paths';
 
 /** Of the files of one call together. What is beyond counts as changed without its lines. */
@@ -28,6 +32,8 @@ interface Seen {
 
 /** What can't be read counts as if it weren't there, too. */
 const NOTHING: Seen = { stamp: '', bytes: null };
+/** What a program has changed was looked at too late. */
+const UNKNOWN: Seen = { stamp: '?', bytes: undefined };
 
 /** Looks at files, and reads what they hold as long as there is room for it. */
 async function lookAt(
@@ -140,10 +146,12 @@ interface Call {
   };
 }
 
-/** Counts the lines that a task's file tools change, by comparing each file before and after the call. */
+/** Tells which files a task changes, and of its file tools how many lines, by comparing each file before and after the call. */
 export class FileChanges {
   private readonly pending = new Map<string, Call>();
   private readonly files = new Map<string, Omit<FileChangeSummary['files'][number], 'path'>>();
+  /** The task has made them itself. */
+  private readonly made = new Set<string>();
 
   /** Settles when all that was heard so far is counted. */
   settled: Promise<void> = Promise.resolve();
@@ -154,10 +162,23 @@ export class FileChanges {
   onEvent(event: AgentProgressEvent): Promise<void> {
     if (!('toolCallId' in event)) return Promise.resolve();
     const { toolCallId } = event;
-    const take = async (): Promise<void> => {
+    return this.next(async () => {
       if (event.type === 'tool_start') this.pending.set(toolCallId, await this.begin(event));
       else await this.count(toolCallId);
-    };
+    });
+  }
+
+  /** The same of a program, which is heard of afterwards. */
+  onProgram({ added, lost, moved }: ProgramChanges): Promise<void> {
+    return this.next(async () => {
+      for (const { from, to } of moved)
+        for (const path of await filesAt(to)) this.move(from + path.slice(to.length), path);
+      for (const [path, fresh] of await lookAt(added)) this.note(path, NOTHING, fresh);
+      for (const [path, fresh] of await lookAt(lost, () => false)) this.note(path, UNKNOWN, fresh);
+    });
+  }
+
+  private next(take: () => Promise<void>): Promise<void> {
     this.settled = this.settled.then(take).catch((error) => console.warn('[Agent] 统计改动失败:', errorMessage(error)));
     return this.settled;
   }
@@ -181,13 +202,17 @@ export class FileChanges {
     if (move && (await isThere(move.to)) && !(await isTaken(move.from, move.to)))
       for (const path of move.files) this.move(path, move.to + path.slice(move.from.length));
     const now = await lookAt([...before.keys()], (path) => before.get(path)!.bytes !== undefined);
-    for (const [path, old] of before) {
-      const fresh = now.get(path)!;
-      if (old.stamp === fresh.stamp) continue;
-      const { added, deleted } = countChanges(old, fresh);
-      const file = this.files.get(path);
-      this.files.set(path, { ...file, added: (file?.added ?? 0) + added, deleted: (file?.deleted ?? 0) + deleted });
-    }
+    for (const [path, old] of before) this.note(path, old, now.get(path)!);
+  }
+
+  private note(path: string, old: Seen, fresh: Seen): void {
+    if (old.stamp === fresh.stamp) return;
+    const file = this.files.get(path);
+    if (old === NOTHING && !file) this.made.add(path);
+    // A script that was only there for the task is no news.
+    if (fresh === NOTHING && this.made.delete(path)) return void this.files.delete(path);
+    const { added, deleted } = countChanges(old, fresh);
+    this.files.set(path, { ...file, added: (file?.added ?? 0) + added, deleted: (file?.deleted ?? 0) + deleted });
   }
 
   /** What was changed in it goes along. */

@@ -48,6 +48,7 @@ export async function runTask(context: MainContext, host: TaskHost, task: Runnin
     startMessageId: task.id,
     sessionPermissions: task.grants,
     onProgress: progress.own,
+    onProgramChanges: (changes) => progress.changes.onProgram(changes),
   });
   task.runtime = runtime;
   try {

@@ -12,6 +12,14 @@ import type { ToolRegistry } from './registry';
 import type { SubAgentPool } from './sub-agent-pool';
 
 /** How a run is set up. What is missing is off, empty or as the comment says. */
+/** Absolute paths. */
+export interface ProgramChanges {
+  added: readonly string[];
+  /** Written anew, or gone. */
+  lost: readonly string[];
+  moved: readonly { from: string; to: string }[];
+}
+
 export interface AgentRuntimeOptions {
   apiConfig: AgentApiConfig;
   workDir: string;
@@ -38,6 +46,8 @@ export interface AgentRuntimeOptions {
    * follows, when what it gives for their events has settled.
    */
   onProgress?(event: AgentProgressEvent, logged: AgentProgressEvent): unknown;
+  /** Hears of the files in the workspace that a program has changed, before its call ends. Never rejects. */
+  onProgramChanges?(changes: ProgramChanges): Promise<void>;
   /** The registry gets none of the runtime's own tools. */
   skipAutoRegister?: boolean;
   /** Nobody is there to answer: every confirmation is a no, a question takes its first option. */

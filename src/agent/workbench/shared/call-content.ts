@@ -208,19 +208,16 @@ function goingWith({ count, names }: FolderContent): Partial<CallContent> {
 
 const filledLines = (text: unknown): string[] => (typeof text === 'string' && text ? linesOf(text) : []);
 
-/** Each new line below the one whose place it takes. Those that are only spaced anew, as in a table, come last. */
+/** Each new line below the one whose place it takes. */
 function differences(changes: readonly LineChange[]): Pick<CallContent, 'previewTitle' | 'preview'> {
-  const inOrder = changes.toSorted((a, b) => Number(isSpacing(a)) - Number(isSpacing(b)));
-  const line = (text: string | null, sign: '-' | '+'): PreviewLine[] => (text?.trim() ? signed(text, sign) : []);
-  const lines = inOrder.flatMap(({ before, after }) => [...line(before, '-'), ...line(after, '+')]);
-  const counts = { '-': 0, '+': 0, ' ': 0 };
-  const preview = lines.filter(({ sign }) => ++counts[sign] <= MAX_EDIT_LINES);
-  if (preview.length < lines.length) preview.push(leftOut(Math.max(counts['-'], counts['+']), MAX_EDIT_LINES));
+  const counts = { '-': 0, '+': 0 };
+  const line = (text: string | null, sign: '-' | '+'): PreviewLine[] =>
+    text?.trim() && ++counts[sign] <= MAX_EDIT_LINES ? signed(text, sign) : [];
+  const preview = changes.flatMap(({ before, after }) => [...line(before, '-'), ...line(after, '+')]);
+  const most = Math.max(counts['-'], counts['+']);
+  if (most > MAX_EDIT_LINES) preview.push(leftOut(most, MAX_EDIT_LINES));
   return { previewTitle: '变更预览', preview };
 }
-
-const isSpacing = ({ before, after }: LineChange): boolean =>
-  before !== null && before.replace(/\s+/g, '') === after?.replace(/\s+/g, '');
 
 const signed = (text: string, sign: PreviewLine['sign']): PreviewLine[] =>
   visibleLines(text).map((line) => ({ sign, text: line }));

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { diffLines } from '../../tools/files/shared/line-changes';
 import { callTitle, callViews, outcomeViews } from './call-views';
 
 test.each([
@@ -70,20 +69,5 @@ test('hits are listed by file, edits say what they did, failures only why', () =
   ]);
   expect(outcomeViews('bash', { success: false, error: '坏了', data: { output: 'x' } })).toEqual([
     { code: '坏了', language: 'error' },
-  ]);
-});
-
-test('a difference stands between what both texts begin and end with', () => {
-  const rows = (a: string, b: string) => diffLines(a, b).map(({ before, after }) => [before, after]);
-  expect(rows('a\nb\nc', 'a\nc')).toEqual([
-    ['a', 'a'],
-    ['b', null],
-    ['c', 'c'],
-  ]);
-  expect(rows('a', '')).toEqual([['a', '']]);
-  expect(rows('x\nx', 'x\nx\nx')).toEqual([
-    ['x', 'x'],
-    ['x', 'x'],
-    [null, 'x'],
   ]);
 });

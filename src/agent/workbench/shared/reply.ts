@@ -146,7 +146,7 @@ export const changedFiles = ({ files }: FileChangeSummary): string =>
   (files ?? [])
     .map((file) => {
       const { path, movedFrom, added, deleted } = file;
-      const lines = isOnlyMoved(file) ? '' : `  (+${added} -${deleted})`;
+      const lines = added + deleted > 0 ? `  (+${added} -${deleted})` : '';
       return `${path}${lines}${movedFrom ? `  原来在 ${movedFrom}` : ''}`;
     })
     .join('\n');

@@ -10,6 +10,13 @@ export const diffLines = (before: string, after: string): LineChange[] =>
     return { before: type === 'add' ? null : content, after: type === 'delete' ? null : content };
   });
 
-/** Only where they differ, in more than empty lines. */
-export const changedLines = (before: string, after: string): LineChange[] =>
-  diffLines(before, after).filter((row) => row.before !== row.after && (row.before?.trim() || row.after?.trim()));
+/** Only where they differ, in more than empty lines. Those that are only spaced anew, as in a table, come last. */
+export function changedLines(before: string, after: string): LineChange[] {
+  const isChange = (row: LineChange): boolean =>
+    row.before !== row.after && !!(row.before?.trim() || row.after?.trim());
+  const changes = diffLines(before, after).filter(isChange);
+  return [...changes.filter((row) => !isSpacing(row)), ...changes.filter(isSpacing)];
+}
+
+const isSpacing = ({ before, after }: LineChange): boolean =>
+  before !== null && before.replace(/\s+/g, '') === after?.replace(/\s+/g, '');
