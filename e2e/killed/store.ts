@@ -1,9 +1,12 @@
 // Saves without end into the data folder given, and prints "key number" for every save that was answered.
 import { writeSync } from 'node:fs';
+import { join } from 'node:path';
+import { keepUnfinishedIn } from '../../src/base/files/main/unfinished';
 import { openStore } from '../harness/store';
 import { numbered } from './numbered';
 
 const [folder = '', first = '0'] = process.argv.slice(2);
+keepUnfinishedIn(join(folder, 'unfinished'));
 const store = openStore(folder);
 const keys = [
   'diaries',

@@ -3,14 +3,14 @@ import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { removeUnfinished } from '../../../src/base/files/main/atomic';
+import { keepUnfinishedIn } from '../../../src/base/files/main/unfinished';
 import { bundle, startChild } from '../../harness/child';
 import { openStore } from '../../harness/store';
 
 /** What the next start finds in a user folder: the number that was saved last under each key. */
 function numbersFoundIn(folder: string): Map<string, number> {
   const dir = join(folder, 'data');
-  removeUnfinished(dir);
+  keepUnfinishedIn(join(folder, 'unfinished'));
   for (const name of readdirSync(dir)) if (name.endsWith('.json')) JSON.parse(readFileSync(join(dir, name), 'utf8'));
   const store = openStore(folder);
   const found = store.keys().map((key) => [key, Number((store.read(key) as { id: string }[])[0]?.id ?? 0)] as const);

@@ -4,6 +4,7 @@ import { errorMessage } from '../../base/data/shared/objects';
 import { moveFileSync } from '../../base/files/main/atomic';
 import { requireEpoch } from '../../base/files/main/epoch';
 import { readTextFile } from '../../base/files/main/text-file';
+import { dropAside, newAside } from '../../base/files/main/unfinished';
 import type { SessionArchiveMeta } from '../../shell/bridge/shared/types';
 import type { Log } from '../../shell/log/main/log';
 import type { MainContext } from '../../shell/start/main/context';
@@ -108,9 +109,13 @@ export class SessionArchive {
 
   private replace(parts: Buffer[]): void {
     mkdirSync(this.folder, { recursive: true });
-    const aside = `${this.path}.tmp`;
-    writeParts(aside, 'w', parts);
-    moveFileSync(aside, this.path);
+    const aside = newAside(this.path);
+    try {
+      writeParts(aside, 'w', parts);
+      moveFileSync(aside, this.path);
+    } finally {
+      dropAside(aside);
+    }
   }
 
   private attempt(write: () => void): void {

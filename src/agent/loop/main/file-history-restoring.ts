@@ -5,12 +5,12 @@ import { dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { setImmediate } from 'node:timers/promises';
 import { errorMessage } from '../../../base/data/shared/objects';
-import { withAside } from '../../../base/files/main/aside';
 import { statsAt } from '../../../base/files/main/entry-kind';
 import { isThere } from '../../../base/files/main/is-there';
 import { sameName } from '../../../base/files/main/letter-case';
 import { moveEntry } from '../../../base/files/main/move-entry';
 import { resolveRealPath } from '../../../base/files/main/real-path';
+import { withAside } from '../../../base/files/main/unfinished';
 import { writeUserFile } from '../../../base/files/main/user-file';
 import { portionsOf, severalAtOnce } from '../../../base/process/main/breaks';
 

@@ -67,6 +67,7 @@ const AGENT_READ_ONLY = [
   'security',
   'backups',
   'mcp-config.json',
+  'unfinished',
   'data/workspaceTrust.json',
 ];
 

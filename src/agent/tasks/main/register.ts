@@ -1,6 +1,4 @@
-import { join } from 'node:path';
 import { errorMessage, recordOf } from '../../../base/data/shared/objects';
-import { removeLeftOvers } from '../../../base/files/main/aside';
 import { modelCalled } from '../../../chat/models/main/model-called';
 import { bookCall } from '../../../chat/models/shared/costs';
 import { notOk } from '../../../shell/bridge/shared/failures';
@@ -62,8 +60,6 @@ export function registerAgentTasks(context: MainContext): void {
   registerUsage(context);
   registerCosts(context);
   life.onCleared.push(() => seedGuidelines(context));
-  const failed = (error: unknown): void => log.warn('[main] 清理残留文件失败:', errorMessage(error));
-  removeLeftOvers(join(context.userData, 'agent-unfinished')).catch(failed);
   const timers = [
     setTimeout(() => void tellKeptMemories(context), MEMORIES_AFTER_MS).unref(),
     setTimeout(() => void tidyUp(context), TIDY_AFTER_MS).unref(),

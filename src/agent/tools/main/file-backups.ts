@@ -98,7 +98,7 @@ export function backupFileBeforeModify(
   entries.push({ file, originalPath: fullPath, size: stats.size, time: now.getTime(), contentHash });
   try {
     const manifest = join(folder, MANIFEST);
-    replaceFileSync(manifest, JSON.stringify({ entries }, null, 2), `${manifest}.tmp`);
+    replaceFileSync(manifest, JSON.stringify({ entries }, null, 2));
   } catch (error) {
     console.warn('[FileBackup] 清单写入失败:', errorMessage(error));
   }

@@ -1,8 +1,8 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { removeUnfinished, replaceFileSync } from './atomic';
+import { replaceFileSync } from './atomic';
 
 const steps = vi.hoisted((): string[] => []);
 vi.mock('node:fs', async (load) => {
@@ -27,13 +27,19 @@ test('a power cut finds the old file until the new one is whole on the disk', ()
   expect(readFileSync(path, 'utf8')).toBe('diary');
 });
 
-test('a failed write keeps no space, and what was cut off goes', () => {
+test('a file keeps its rights', () => {
+  const path = join(mkdtempSync(join(tmpdir(), 'lorwen-atomic-')), 'notes.md');
+  replaceFileSync(path, 'old');
+  chmodSync(path, 0o662);
+  // Windows knows fewer.
+  const { mode } = statSync(path);
+  replaceFileSync(path, 'new');
+  expect(statSync(path).mode).toBe(mode);
+});
+
+test('a failed write keeps no space', () => {
   const folder = mkdtempSync(join(tmpdir(), 'lorwen-atomic-'));
   mkdirSync(join(folder, 'diaries.json'));
   expect(() => replaceFileSync(join(folder, 'diaries.json'), 'diary')).toThrow();
   expect(readdirSync(folder)).toEqual(['diaries.json']);
-  for (const name of ['backup.json.tmp-1772668800000', 'notes.tmp-1']) writeFileSync(join(folder, name), '');
-  removeUnfinished(folder);
-  removeUnfinished(join(folder, 'missing'));
-  expect(readdirSync(folder)).toEqual(['diaries.json', 'notes.tmp-1']);
 });

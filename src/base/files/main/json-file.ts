@@ -76,7 +76,7 @@ export class JsonFile {
 
   write(value: unknown): void {
     this.assertReadable();
-    replaceFileSync(this.path, JSON.stringify(value, null, 2), undefined, this.options.mode);
+    replaceFileSync(this.path, JSON.stringify(value, null, 2), this.options.mode);
   }
 
   /** Writes a long JSON text, while the process goes on. */

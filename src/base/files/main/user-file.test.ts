@@ -1,19 +1,16 @@
 import {
   chmodSync,
   chownSync,
-  existsSync,
   linkSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
-  renameSync,
   statSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { removeLeftOvers, withAside } from './aside';
 import { writeUserFile } from './user-file';
 
 /** `room`: bytes that a file may have. */
@@ -69,22 +66,4 @@ test('on a full disk nothing changes, and no half file is left', async () => {
   await expect(writeUserFile(at('a.sh'), 'longer text')).rejects.toThrow('ENOSPC');
   expect(readdirSync(folder)).toEqual(['a.sh', 'b.sh']);
   expect(readFileSync(at('a.sh'), 'utf8')).toBe('old text');
-});
-
-test('what a killed application was writing goes at its next start, and nothing that is being written now', async () => {
-  const notes = at('notes');
-  await removeLeftOvers(notes);
-  await writeUserFile(at('a.sh'), 'new');
-  expect(readdirSync(notes)).toEqual([]);
-  await withAside(at('a.sh'), async (aside) => {
-    writeFileSync(aside, 'half');
-    const [id] = readdirSync(notes);
-    const left = at('.tmp-from-before');
-    writeFileSync(left, 'half');
-    writeFileSync(join(notes, 'from-before'), readFileSync(join(notes, id!)));
-    await removeLeftOvers(notes);
-    expect([existsSync(aside), existsSync(left), readdirSync(notes)]).toEqual([true, false, [id]]);
-    renameSync(aside, at('a.sh'));
-  });
-  expect(readdirSync(folder)).toEqual(['a.sh', 'notes']);
 });

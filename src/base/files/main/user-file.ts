@@ -1,6 +1,6 @@
 import { constants } from 'node:fs';
 import { chown, copyFile, readFile, rename, stat, truncate, writeFile } from 'node:fs/promises';
-import { withAside } from './aside';
+import { withAside } from './unfinished';
 
 /** No file may be made beside it, or take its place; it may still be written itself. */
 const BARRED = new Set(['EACCES', 'EPERM', 'EBUSY']);

@@ -3,7 +3,7 @@ import { existsSync, readdirSync, rmSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isRecord, parseJson, recordOf, recordsOf } from '../../../base/data/shared/objects';
-import { moveFileSync, removeFileSync, removeUnfinished, replaceFile } from '../../../base/files/main/atomic';
+import { moveFileSync, removeFileSync, replaceFile } from '../../../base/files/main/atomic';
 import type { Hashes } from '../shared/merge';
 import { readLongJson, writeLongJson } from './long-json';
 
@@ -103,7 +103,6 @@ export class LastPushes {
   /** Keys of which a kill, or a disk that refused them, has left an announced push. */
   unsettled(): string[] {
     if (!existsSync(this.folder)) return [];
-    removeUnfinished(this.folder);
     const names = readdirSync(this.folder).filter((name) => name.endsWith(NEXT));
     return names.map((name) => name.slice(0, -NEXT.length - '.json'.length));
   }

@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -49,21 +49,17 @@ async function* sources(...lists: string[][]): AsyncGenerator<string[]> {
   yield* lists;
 }
 
-test('the clean-up takes only what nobody names, and what a crash left of a store', async () => {
-  const unfinished = [`.${pictureName('a')}.tmp-0123abcd`, `${pictureName('b')}.tmp-1700000000000`];
-  const fresh = `${pictureName('c')}.tmp-1700000000001`;
-  for (const name of [...'12345'].map(pictureName).concat(unfinished, fresh, 'notes.txt'))
-    writeFileSync(join(folder, name), '');
-  for (const name of unfinished) utimesSync(join(folder, name), 1, 1);
+test('the clean-up takes only what nobody names', async () => {
+  for (const name of [...'12345'].map(pictureName).concat('notes.txt')) writeFileSync(join(folder, name), '');
   const pictures = new Pictures(folder);
   const now = await new Pictures(folder).save(`data:image/png;base64,${data}`);
   const again = await pictures.save(`data:image/png;base64,${data}`);
   expect(again).toEqual(now);
 
   const named = sources([pictureName('2')], [pictureName('3'), pictureName('4')]);
-  expect(await pictures.clean([pictureName('1')], named)).toEqual({ ok: true, removed: 3 });
+  expect(await pictures.clean([pictureName('1')], named)).toEqual({ ok: true, removed: 1 });
   const stored = again.ok && again.name;
-  expect(readdirSync(folder).sort()).toEqual([...[...'1234'].map(pictureName), stored, fresh, 'notes.txt'].sort());
+  expect(readdirSync(folder).sort()).toEqual([...[...'1234'].map(pictureName), stored, 'notes.txt'].sort());
 });
 
 test('nothing goes when it is unknown what is needed', async () => {

@@ -14,8 +14,6 @@ const HEAD = /^data:image\/(png|jpeg|jpg|gif|webp|bmp);base64,/;
 const MAX_LENGTH = 40 * 1024 * 1024;
 /** Characters of all pictures in an export: no text can be longer than half a milliard, and the records need room, too. */
 const EXPORT_ROOM = 300_000_000;
-const UNFINISHED = /^\.?(.+)\.tmp-[0-9a-f]+$/;
-const UNFINISHED_MS = 3_600_000;
 
 /** The pictures of the canvas, each once: its name is made of what it holds. */
 export class Pictures {
@@ -102,20 +100,11 @@ export class Pictures {
           if (unneeded.size === 0) break;
         }
       spare(this.stored);
-      const removed = [...unneeded, ...names.filter((name) => this.isLeftOver(name))].filter((name) =>
-        this.remove(name),
-      );
+      const removed = [...unneeded].filter((name) => this.remove(name));
       return { ok: true, removed: removed.length };
     } catch (error) {
       return { ok: false, error: errorMessage(error) || '清理失败' };
     }
-  }
-
-  /** Of a store that was cut off. */
-  private isLeftOver(name: string): boolean {
-    if (!isValidAssetName(UNFINISHED.exec(name)?.[1])) return false;
-    const stat = statSync(join(this.folder, name), { throwIfNoEntry: false });
-    return !!stat && Date.now() - stat.mtimeMs > UNFINISHED_MS;
   }
 
   private remove(name: string): boolean {

@@ -13,7 +13,7 @@ import {
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { removeUnfinished } from '../../../base/files/main/atomic';
+import { keepUnfinishedIn } from '../../../base/files/main/unfinished';
 import { StoreFiles } from '../../store/main/store-files';
 import type { StoreKey } from '../../store/shared/keys';
 import { BackupFiles, type BackupKind } from './backup-files';
@@ -35,9 +35,11 @@ vi.mock('node:fs', async (load) => {
     },
   };
 });
+/** Folders that a kill leaves as they are. */
+const WRITTEN = ['data', 'unfinished'];
 /** In bytes. */
 function used(): number {
-  const files = ['data', 'backups'].flatMap((name) =>
+  const files = [...WRITTEN, 'backups'].flatMap((name) =>
     existsSync(join(folder, name)) ? readdirSync(join(folder, name)).map((file) => join(folder, name, file)) : [],
   );
   return files.reduce((sum, file) => sum + statSync(file).size, 0);
@@ -67,7 +69,7 @@ const inBackups = (name: string): string => join(folder, 'backups', name);
 
 /** Starts on what the last run has left. */
 function start(): void {
-  removeUnfinished(join(folder, 'data'));
+  keepUnfinishedIn(join(folder, 'unfinished'));
   store = new StoreFiles({ dir: join(folder, 'data'), log, codec, now: () => now });
   const files = new BackupFiles(join(folder, 'backups'), () => now);
   backups = new Backups({ files, store, codec, log, version: '1', now: () => now });
@@ -267,7 +269,7 @@ function copyAtEachStep(act: () => void): string[] {
   const moments: string[] = [];
   disk.move = () => {
     moments.push(join(folder, `moment ${moments.length}`));
-    cpSync(join(folder, 'data'), moments.at(-1)!, { recursive: true });
+    for (const name of WRITTEN) cpSync(join(folder, name), join(moments.at(-1)!, name), { recursive: true });
   };
   act();
   disk.move = () => {};
@@ -275,8 +277,10 @@ function copyAtEachStep(act: () => void): string[] {
 }
 
 function startFrom(moment: string, room: 'full' | 'enough' = 'enough'): void {
-  rmSync(join(folder, 'data'), { recursive: true });
-  renameSync(moment, join(folder, 'data'));
+  for (const name of WRITTEN) {
+    rmSync(join(folder, name), { recursive: true });
+    renameSync(join(moment, name), join(folder, name));
+  }
   if (room === 'full') disk.size = used();
   start();
   disk.size = Number.POSITIVE_INFINITY;
@@ -294,7 +298,9 @@ test('wherever a replacement is cut off, the next start finds the data from befo
   const text = JSON.stringify({ ...other, agentChatHistory_s1: [{ timestamp: 1 }] });
   const moments = copyAtEachStep(() => backups.import(text, copy));
   const after = held();
-  const isNoted = moments.map((moment) => readdirSync(moment).some((name) => name.startsWith('dataReplacement')));
+  const isNoted = moments.map((moment) =>
+    readdirSync(join(moment, 'data')).some((name) => name.startsWith('dataReplacement')),
+  );
   expect(isNoted.filter(Boolean).length).toBeGreaterThan(5);
   for (const [step, moment] of moments.entries()) {
     startFrom(moment, 'full');

@@ -12,6 +12,7 @@ const STAYS = [
   'logs', // emptied
   'skills',
   'bgm',
+  'unfinished', // empty but for what is being written
 ];
 /** What restoring a backup needs, while there are any. */
 const STAYS_WITH_BACKUPS = [

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { attempt } from '../../../base/data/shared/attempt';
-import { removeUnfinished } from '../../../base/files/main/atomic';
+import { keepUnfinishedIn } from '../../../base/files/main/unfinished';
 import { runJob, useWorkerScript } from '../../../base/process/main/jobs';
 import { endAllTrees } from '../../../base/process/main/process-group';
 import { createBridge } from '../../bridge/main/bridge';
@@ -31,8 +31,7 @@ export async function startApplication(options: StartOptions): Promise<MainConte
   if (!(await host.app.requestSingleInstanceLock())) return null;
   await host.app.whenReady();
 
-  // What a kill or a full disk has left of files that were being written.
-  for (const folder of ['', 'data', 'backups']) attempt('清理残留文件', () => removeUnfinished(join(userData, folder)));
+  attempt('清理残留文件', () => keepUnfinishedIn(join(userData, 'unfinished')));
   useWorkerScript(join(host.app.pagesDir, '../worker.js'));
   const keyPath = join(userData, 'storage.key');
   const secrets = new Secrets(createStorageCipher(host.cipher, keyPath, log), log);

@@ -6,12 +6,13 @@ import {
   moveFileSync,
   removeFileSync,
   replaceFileSync,
-  writeBeside,
+  writeAside,
   writeWholeSync,
 } from '../../../base/files/main/atomic';
 import { readBusyFile, whenFree } from '../../../base/files/main/busy';
 import { readJsonText, setFileAside } from '../../../base/files/main/json-file';
 import { isMacCompanion, isValidStoreKey } from '../../../base/files/main/paths';
+import { dropAside, newAside } from '../../../base/files/main/unfinished';
 import type { Log } from '../../log/main/log';
 
 const ENDING = '.json';
@@ -55,12 +56,12 @@ export class DataFiles {
   }
 
   write(key: string, content: Uint8Array): void {
-    replaceFileSync(this.checkedPath(key), content, this.journal(key));
+    replaceFileSync(this.checkedPath(key), content, undefined, this.journal(key));
   }
 
   /** Brings a long content to the disk while the process goes on, and gives its path for `putInPlace`. */
-  writeBeside(key: string, content: Uint8Array): Promise<string> {
-    return writeBeside(this.checkedPath(key), content);
+  writeAside(key: string, content: Uint8Array): Promise<string> {
+    return writeAside(this.checkedPath(key), content);
   }
 
   putInPlace(key: string, aside: string): void {
@@ -79,39 +80,40 @@ export class DataFiles {
    * needs room is written before anything changes, and the old files step aside until the last one is replaced.
    */
   replaceAll(contents: ReadonlyMap<string, Uint8Array | null>): void {
-    const time = Date.now();
-    const fresh = (key: string): string => `${this.path(key)}.tmp-${time}`;
-    const former = (key: string): string => `${this.path(key)}.tmp-${time + 1}`;
     const moved: [from: string, to: string][] = [];
     const move = (from: string, to: string): void => {
       moveFileSync(from, to);
       moved.push([from, to]);
     };
-    const changed = [...contents].filter(([key, content]) => !this.holds(key, content));
-    const forEach = (act: (key: string, content: Uint8Array | null) => void): void => {
-      for (const [key, content] of changed) {
+    const changed = [...contents]
+      .filter(([key, content]) => !this.holds(key, content))
+      .map(([key, content]) => {
+        const path = this.path(key);
+        return { key, content, path, fresh: newAside(path), former: newAside(path) };
+      });
+    const forEach = (act: (file: (typeof changed)[number]) => void): void => {
+      for (const file of changed) {
         try {
-          act(key, content);
+          act(file);
         } catch (error) {
-          throw new RefusedError(key, error);
+          throw new RefusedError(file.key, error);
         }
       }
     };
-    // What can't be removed goes at the next start.
-    const clean = (path: string): void => void attempt('清理残留文件', () => removeFileSync(path));
     try {
-      forEach((key, content) => content && writeWholeSync(fresh(key), content));
-      forEach((key, content) => {
-        if (this.stamp(key) !== null) move(this.path(key), former(key));
-        if (content) move(fresh(key), this.path(key));
+      forEach(({ content, fresh }) => content && writeWholeSync(fresh, content));
+      forEach(({ key, content, path, fresh, former }) => {
+        if (this.stamp(key) !== null) move(path, former);
+        if (content) move(fresh, path);
       });
     } catch (error) {
       for (const [from, to] of moved.reverse()) attempt('放回原来的数据', () => moveFileSync(to, from));
-      for (const [key] of changed) clean(fresh(key));
+      for (const { fresh } of changed) dropAside(fresh);
       throw error;
     }
-    for (const [key] of changed) clean(former(key));
-    for (const key of contents.keys()) clean(this.journal(key));
+    for (const { former } of changed) dropAside(former);
+    // What can't be removed goes at the next start.
+    for (const key of contents.keys()) attempt('清理残留文件', () => removeFileSync(this.journal(key)));
   }
 
   private holds(key: string, content: Uint8Array | null): boolean {

@@ -113,7 +113,7 @@ export class DiskValues {
 
   /** Brings a long value to the disk while the process goes on. It counts once it is `put`, which then takes no time. */
   async writeAhead(value: StoredValue): Promise<void> {
-    this.ahead.set(value, await this.files.writeBeside(value.key, value.json));
+    this.ahead.set(value, await this.files.writeAside(value.key, value.json));
   }
 
   isAhead(value: StoredValue): boolean {

@@ -45,7 +45,7 @@ class KeyFile {
   private create(): Buffer {
     const key = randomBytes(KEY_LENGTH);
     // On Windows the mode has no effect: there the folder belongs to the user alone.
-    replaceFileSync(this.path, key, undefined, 0o600);
+    replaceFileSync(this.path, key, 0o600);
     this.log.warn('[Store] 系统加密不可用，敏感字段改用本机密钥文件加密:', this.path);
     return key;
   }

@@ -1,10 +1,11 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, statSync } from 'node:fs';
 import { dirname, join, resolve, sep } from 'node:path';
 import { fileStamp } from '../../../../base/data/shared/dates';
 import { errorMessage, recordOf, recordsOf } from '../../../../base/data/shared/objects';
-import { moveFileSync, removeFileSync, replaceFileSync } from '../../../../base/files/main/atomic';
+import { moveFileSync, removeFileSync, replaceFileSync, writeWholeSync } from '../../../../base/files/main/atomic';
 import { isPathInside, isSafeFileName } from '../../../../base/files/main/paths';
 import { resolveRealPath } from '../../../../base/files/main/real-path';
+import { dropAside, newAside } from '../../../../base/files/main/unfinished';
 import { readUserText } from '../../../../base/files/main/user-text';
 import type { MemoryBundleFile, Ok } from '../../../../shell/bridge/shared/types';
 import { isInsideApprovedWorkspace } from '../../../security/main/workspace-trust';
@@ -13,8 +14,6 @@ import { INDEX_FILE, parseFrontmatter } from '../../shared/workspace-memory';
 import { markdownFiles, memoryFolder, updateMemoryIndex } from './memory-scan';
 
 type Answer = Ok<{ files: MemoryBundleFile[]; exists: boolean } | { written: number }>;
-
-const LEFT_OVER = /^\..*\.tmp-\d+$/;
 
 const refuse = (error: string): Answer => ({ ok: false, error });
 
@@ -88,11 +87,13 @@ function writeBundle(folder: string, files: unknown): Answer {
 
   mkdirSync(folder, { recursive: true });
   keepReplaced(folder, valid);
-  const now = Date.now();
-  const asideOf = (filename: string): string => join(folder, `.${filename}.tmp-${now}`);
-  for (const { filename, content } of valid) replaceFileSync(asideOf(filename), content);
-  for (const filename of new Set(valid.map((file) => file.filename)))
-    moveFileSync(asideOf(filename), join(folder, filename));
+  const asides = valid.map(({ filename }) => newAside(join(folder, filename)));
+  try {
+    for (const [i, { content }] of valid.entries()) writeWholeSync(asides[i]!, content);
+    for (const [i, { filename }] of valid.entries()) moveFileSync(asides[i]!, join(folder, filename));
+  } finally {
+    asides.forEach(dropAside);
+  }
   removeOthers(folder, new Set(valid.map(({ filename }) => filename)));
 
   const memories = valid.filter(({ filename }) => filename !== INDEX_FILE);
@@ -108,9 +109,7 @@ function writeBundle(folder: string, files: unknown): Answer {
 }
 
 function removeOthers(folder: string, kept: ReadonlySet<string>): void {
-  const leftOver = readdirSync(folder).filter((name) => LEFT_OVER.test(name));
-  const old = markdownFiles(folder).filter((name) => !kept.has(name));
-  for (const name of [...leftOver, ...old])
+  for (const name of markdownFiles(folder).filter((name) => !kept.has(name)))
     try {
       removeFileSync(join(folder, name));
     } catch (error) {

@@ -153,11 +153,7 @@ test('a link in the place of the memories leads nowhere', async () => {
 });
 
 test('pages replace all memories of a workspace, or none', () => {
-  const { bundle, names, text, dirPath, workDir, appDataDir } = memories({
-    'old.md': '旧',
-    'x.txt': '',
-    '.a.md.tmp-1': '',
-  });
+  const { bundle, names, text, dirPath, workDir, appDataDir } = memories({ 'old.md': '旧', 'x.txt': '' });
   for (const files of [undefined, 'x', [{ filename: '../a.md', content: '' }, { filename: 'a.md' }]])
     expect(bundle({ action: 'write', files })).toMatchObject({ ok: false });
   expect(text('old.md')).toBe('旧');

@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
-import { rmSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { DAY_MS, tsToLocalDate } from '../../../../base/data/shared/dates';
 import { KeyedQueue } from '../../../../base/data/shared/keyed-queue';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { moveFileSync, removeFileSync } from '../../../../base/files/main/atomic';
+import { withAside } from '../../../../base/files/main/unfinished';
 import { runJob } from '../../../../base/process/main/jobs';
 import type {
   AuditBreak,
@@ -198,17 +198,15 @@ export class AuditLog {
 
   exportToFile(filePath: string): Promise<{ entryCount: number; filePath: string }> {
     return this.whenReady(async () => {
-      const path = `${filePath}.tmp-${this.options.now()}`;
-      const request = { folder: this.files.folder, segments: this.segments, path };
-      try {
-        const entryCount = (await this.run('audit-export', request)) as number;
+      const entryCount = await withAside(filePath, async (path) => {
+        const request = { folder: this.files.folder, segments: this.segments, path };
+        const count = (await this.run('audit-export', request)) as number;
         moveFileSync(path, filePath);
-        const detail = { file: basename(filePath), entryCount };
-        await this.appendNow({ category: 'security', eventType: 'audit.exported', decision: 'info', detail });
-        return { entryCount, filePath };
-      } finally {
-        rmSync(path, { force: true });
-      }
+        return count;
+      });
+      const detail = { file: basename(filePath), entryCount };
+      await this.appendNow({ category: 'security', eventType: 'audit.exported', decision: 'info', detail });
+      return { entryCount, filePath };
     });
   }
 

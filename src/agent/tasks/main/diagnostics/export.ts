@@ -1,5 +1,4 @@
 import { createWriteStream, readFileSync, writeFileSync } from 'node:fs';
-import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { attempt } from '../../../../base/data/shared/attempt';
@@ -7,6 +6,7 @@ import { localDateStr } from '../../../../base/data/shared/dates';
 import { errorMessage, recordOf, recordsOf } from '../../../../base/data/shared/objects';
 import { cutText } from '../../../../base/data/shared/text';
 import { moveFileSync } from '../../../../base/files/main/atomic';
+import { withAside } from '../../../../base/files/main/unfinished';
 import { runJob } from '../../../../base/process/main/jobs';
 import type { InvokeChannels } from '../../../../shell/bridge/shared/channels';
 import { notDone } from '../../../../shell/bridge/shared/failures';
@@ -140,14 +140,10 @@ async function writeZip(path: string, files: Files): Promise<void> {
   const zip = new ZipFile();
   for (const [name, text] of Object.entries(files)) zip.addBuffer(Buffer.from(text), name);
   zip.end();
-  const aside = `${path}.tmp`;
-  try {
+  await withAside(path, async (aside) => {
     await pipeline(zip.outputStream, createWriteStream(aside));
     moveFileSync(aside, path);
-  } catch (error) {
-    await rm(aside, { force: true });
-    throw error;
-  }
+  });
 }
 
 function fallbackText(userData: string, files: Files, environment: Environment): string {
