@@ -42,6 +42,8 @@ export const ARCHIVE = {
 
 type Archive = Partial<ResumableSession> & { taskId: string; prompt: string; messages: ModelMessage[] };
 
+/** How a run ends that somebody has stopped. */
+export const STOPPED = { success: false, error: '任务已取消', end: 'cancelled' } as const;
 const DONE: AgentRunResult = { success: true, result: '', turns: 1, elapsedTime: 4200 };
 
 /** Stands in the engine's place: notes what the Agent page asks for, and reports what a test has recorded. */
@@ -60,8 +62,6 @@ export class RecordedAgent {
   isLate = false;
   /** The page hears what runs only after this. */
   tells: Promise<void> = Promise.resolve();
-  /** What happens while the page waits for an archive. */
-  onRead: () => Promise<void> = async () => {};
   private readonly running = new Map<AgentRunRequest, (result: AgentRunResult) => void>();
   private context?: MainContext;
 
@@ -100,8 +100,7 @@ export class RecordedAgent {
         ...session,
       })),
     }));
-    bridge.handle('agent-read-session-archive', async (taskId) => {
-      await this.onRead();
+    bridge.handle('agent-read-session-archive', (taskId) => {
       const archive = this.archives.find((kept) => kept.taskId === taskId);
       if (!archive) return { success: false, error: '存档不存在' };
       const { prompt, messages, turns = 1, workDir = '', sessionId = null } = archive;
@@ -151,7 +150,7 @@ export class RecordedAgent {
   private cancel(taskId?: string): { success: boolean; message: string } {
     this.cancelled.push(taskId);
     for (const request of this.stopsLate ? [] : [...this.running.keys()])
-      if (!taskId || request.startMessageId === taskId) this.end({ success: false, error: '任务已取消' }, request);
+      if (!taskId || request.startMessageId === taskId) this.end(STOPPED, request);
     return { success: true, message: '已取消' };
   }
 }

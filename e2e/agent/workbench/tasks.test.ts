@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { ARCHIVE, CONVERSATION, PROMPT, SESSION } from '../../harness/recorded-agent';
+import { ARCHIVE, CONVERSATION, PROMPT, SESSION, STOPPED } from '../../harness/recorded-agent';
 import { agent, ids, openAgentPage } from '../../harness/recorded-page';
 import { begin, call, finish, PLAN_AND_EDITS, turn } from '../../recordings/agent';
 
@@ -144,7 +144,7 @@ test('a stopped task goes on at once, from where it was, whatever its old run st
   await box.press('Enter');
   await started(2);
   expect(agent.requests[1]).toMatchObject({ startMessageId: id, prompt: PROMPT, resume: { taskId: id, turns: 3 } });
-  agent.end({ success: false, error: '任务已取消' }, agent.requests[0]);
+  agent.end(STOPPED, agent.requests[0]);
   expect(await button.textContent()).toBe('停止');
   agent.play(finish('整理好了'));
   await expect.poll(messages).toContainEqual(expect.stringContaining('整理好了'));
@@ -171,33 +171,24 @@ test.each([
   expect(ids()[1] === ids()[0]).toBe(text !== '换一件事');
 });
 
-test('a task that a weak network broke off is gone on with, not begun again', async () => {
-  const { send, started, page } = await openAgentPage();
+test('a failed task is gone on with like a stopped one, under its own name; settings are offered where they help', async () => {
+  const { send, started, page, button } = await openAgentPage();
   await send(PROMPT);
-  await started(1);
-  agent.archives = [{ ...ARCHIVE, taskId: ids()[0]! }];
-  agent.end({ success: false, error: 'HTTP 503' });
-  await started(2);
-  expect(agent.requests[1]).toMatchObject({ startMessageId: ids()[0], resume: { turns: 3 }, images: [] });
-  agent.end({ success: false, error: '401 Unauthorized' });
-  await expect.poll(() => page.locator('#agent-send-btn').textContent()).toBe('发送');
-  expect(agent.requests).toHaveLength(2);
-  // A failed task can be gone on with like a stopped one, and still under its own name.
-  const failures = [
-    { error: '401 Unauthorized' },
-    { error: '网络连接失败：connect ECONNREFUSED', retried: true as const },
-  ];
-  for (const [index, failure] of failures.entries()) {
+  for (const [index, end] of (['failed', 'refused'] as const).entries()) {
+    await started(index + 1);
+    agent.archives = [{ ...ARCHIVE, taskId: ids()[0]! }];
+    agent.end({ success: false, error: '网络连接失败：connect ECONNREFUSED', end });
+    await expect.poll(() => button.textContent()).toBe('发送');
+    const settings = page.getByRole('button', { name: '检查模型设置' });
+    await expect.poll(() => settings.count()).toBe(end === 'refused' ? 1 : 0);
     await send('继续');
-    await started(index + 3);
+    await started(index + 2);
     expect(agent.requests.at(-1)).toMatchObject({ startMessageId: ids()[0], prompt: PROMPT, resume: { turns: 3 } });
-    agent.end({ success: false, ...failure });
-    await expect.poll(() => page.locator('#agent-send-btn').textContent()).toBe('发送');
   }
 });
 
-test('a task that is tried again may do what the user allows by then, and a stopped one isn’t tried again', async () => {
-  const { page, send, started, box } = await openAgentPage();
+test('a task that goes on may do what the user allows by then', async () => {
+  const { page, send, started } = await openAgentPage();
   const oneClick = page.locator('#agent-one-click-auth');
   await oneClick.click();
   await page.click('#agent-one-click-confirm');
@@ -208,19 +199,9 @@ test('a task that is tried again may do what the user allows by then, and a stop
   await oneClick.click();
   await expect.poll(() => agent.grants.at(-1)).toEqual({ category: 'browser', granted: false });
   agent.end({ success: false, error: 'HTTP 503' });
+  await page.getByRole('button', { name: '重试' }).click();
   await started(2);
   expect(agent.requests[1]!.sessionPermissions).toEqual({});
-
-  agent.onRead = async () => {
-    agent.onRead = async () => {};
-    await box.press('Escape');
-    await expect.poll(() => box.inputValue()).toBe(PROMPT);
-  };
-  agent.end({ success: false, error: 'HTTP 503' });
-  await expect.poll(() => box.inputValue()).toBe(PROMPT);
-  await send('换一件事');
-  await started(3);
-  expect(agent.requests[2]!.prompt).toBe('换一件事');
 });
 
 test('a task that ran out of money goes on from where it was, with what was typed meanwhile', async () => {

@@ -254,7 +254,7 @@ test.each([
   const app = agentContext();
   const sessionsDir = join(app.userData, 'agent-sessions');
   const { runtime, all } = agentRun(server, { app, sessionsDir, tools: { bash: () => 1, ...tools }, ...options });
-  expect(await runtime.run('跑')).toMatchObject({ success: false, error, result: error, summary: error });
+  expect(await runtime.run('跑')).toMatchObject({ end: 'paused', error, result: error, summary: error });
   expect(all('stats').map(({ status }) => status)).toEqual(['error']);
 });
 

@@ -27,11 +27,10 @@ import type { ToolContext } from '../../tools/main/context';
 import { fileNamer } from '../../tools/main/file-namer';
 import { fileWriteLock } from '../../tools/main/file-write-lock';
 import { jobList } from '../../tools/main/job-list';
-import { RunEnd } from '../../tools/main/run-end';
+import { CANCELLED, RunEnd } from '../../tools/main/run-end';
 import type { AgentRuntimeOptions, Runtime } from '../../tools/main/runtime';
 import { filesSeenBy } from '../../tools/main/seen-files';
 import { TaskClock } from '../../tools/main/task-clock';
-import { CANCELLED } from '../../tools/shared/cancelled';
 import { type LeftProgram, runningIn, scratchFolder, shownProgram } from '../../tools/shell/main/scratch-folder';
 import { newestPlan } from '../../tools/task/main/plan/plan';
 import { isGrantCategory } from '../shared/grants';
@@ -124,7 +123,7 @@ export class AgentRuntime implements Runtime {
 
   async run(prompt: string, history: History = [], images: Images = []): Promise<AgentRunResult> {
     if (this.context.life.quitting || isEpochOver()) this.stop();
-    if (this.ending.signal.aborted) return this.result({ success: false, error: CANCELLED });
+    if (this.ending.signal.aborted) return this.result({ success: false, error: CANCELLED, end: 'cancelled' });
     this.startedAt = performance.now();
     this.isAtWork = true;
     const forget = stopWithAll(this.context, this);
@@ -139,8 +138,7 @@ export class AgentRuntime implements Runtime {
       const { message, kind } = this.ending.signal.reason as RunEnd;
       const lastWords = this.parent && this.work.loop.lastText;
       const result = lastWords ? `${message}\n\n${lastWords}` : message;
-      const retried = kind === 'unanswered' && { retried: true as const };
-      return this.result({ success: false, error: message, result, summary: message, ...retried });
+      return this.result({ success: false, error: message, result, summary: message, end: kind });
     } finally {
       await this.endPrograms();
       stopTimer();
@@ -209,13 +207,14 @@ export class AgentRuntime implements Runtime {
     if (this.hasAnswer || this.ending.signal.aborted) return;
     const { archive, calls, loop } = this.work;
     archive?.close();
-    const message = reason.message + (reason.kind === 'paused' && archive?.isSaved ? '，进度已保存' : '');
-    this.ending.abort(new RunEnd(message, reason.kind));
+    const { kind } = reason;
+    const message = reason.message + (kind === 'paused' && archive?.isSaved ? '，进度已保存' : '');
+    this.ending.abort(new RunEnd(message, kind));
     this.options.subAgentPool?.stopAll();
     void calls.cancel().then(() => fileWriteLock.releaseAll(this.runtimeId));
     const { send, close } = this.events;
-    if (reason.kind !== 'cancelled') send({ type: 'error', message, turn: loop.turns, lastTool: calls.lastTool });
-    this.sendStats(reason.kind === 'cancelled' ? 'cancelled' : 'error');
+    if (kind !== 'cancelled') send({ type: 'error', message, end: kind, turn: loop.turns, lastTool: calls.lastTool });
+    this.sendStats(kind === 'cancelled' ? 'cancelled' : 'error');
     close();
   }
 

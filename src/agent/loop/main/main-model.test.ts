@@ -3,7 +3,6 @@ import { type Answer, type ModelRequest, type Script, startModelServer } from '.
 import { ModelClient } from '../../../chat/models/shared/model-client';
 import type { ChatMessage } from '../../shared/messages';
 import type { ApiTool } from '../../tools/main/tool';
-import { isRetryable } from '../../workbench/shared/retry';
 import { ContextTooLong, MainModel } from './main-model';
 
 const server = await startModelServer();
@@ -121,7 +120,7 @@ test('a busy service gets four tries, with the pauses that it asks for', async (
   const gone = await ask([busy]);
   expect([gone.sent.length, gone.reply]).toEqual([
     4,
-    expect.objectContaining({ message: '模型服务返回错误 503：过载', kind: 'unanswered' }),
+    expect.objectContaining({ message: '模型服务返回错误 503：过载', kind: 'failed' }),
   ]);
 });
 
@@ -210,16 +209,14 @@ test.each<[Answer, string]>([
     }),
     '月之暗面 Kimi',
   ],
-])('what no waiting mends is told at once, with a way on, and the page does not try again', async (answer, words) => {
+])('what no waiting mends is told at once, with a way on', async (answer, words) => {
   const { reply, waits, sent } = await ask([answer]);
   expect([(reply as Error).message, waits, sent.length]).toEqual([expect.stringContaining(words), [], 1]);
-  expect(isRetryable((reply as Error).message)).toBe(false);
 });
 
 test('an address that nobody can ask is told at once', async () => {
   const { reply, waits } = await ask([], { baseUrl: 'api.deepseek.com' });
   expect([(reply as Error).message, waits]).toEqual([expect.stringMatching(/^接口地址要以 https/), []]);
-  expect(isRetryable((reply as Error).message)).toBe(false);
 });
 
 test('a limit for each minute passes, whatever else its words speak of', async () => {

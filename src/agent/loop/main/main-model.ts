@@ -105,7 +105,7 @@ export class MainModel {
           if (isUnreadable(error)) throw new ContextUnfit(wordsFor(error));
           if (!mayPass(error)) throw new Error(wordsFor(error));
           const wait = PAUSES_MS[tries++];
-          if (wait === undefined) throw new RunEnd(wordsFor(error), 'unanswered');
+          if (wait === undefined) throw new RunEnd(wordsFor(error), 'failed');
           events.onBroken();
           silence.tryFailed(tries, wordsFor(error));
           console.warn('[Agent] 模型请求失败，稍后再试:', errorMessage(error));
@@ -178,7 +178,7 @@ function mayPass(error: unknown): boolean {
   return error.status === 408 || error.status === 429 || error.status >= 500;
 }
 
-/** The page decides by these words whether to go on by itself. Its notice shows the first line. */
+/** The page's notice shows the first line. */
 function wordsFor(error: unknown): string {
   if (error instanceof ModelSilence) return `模型服务超时：${error.message}`;
   if (error instanceof BrokenOff) return error.message;

@@ -112,5 +112,8 @@ test('what the service refuses to read costs neither the task nor the conversati
   const { runtime } = agentRun(server, { tools: { file_read: () => '犯忌' } });
   const earlier = [{ role: 'user' as const, content: '犯忌' }];
   expect(await runtime.run('看', earlier)).toMatchObject({ success: true, result: '好了' });
-  expect((await agentRun(server).runtime.run('犯忌', earlier)).result).toContain('换个说法再试');
+  expect(await agentRun(server).runtime.run('犯忌', earlier)).toMatchObject({
+    end: 'refused',
+    result: expect.stringContaining('换个说法再试'),
+  });
 });

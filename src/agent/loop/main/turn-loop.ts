@@ -1,3 +1,5 @@
+import { inWords } from '../../../base/data/shared/in-words';
+import { errorMessage } from '../../../base/data/shared/objects';
 import { SHORT_CONTEXT } from '../../../chat/models/shared/model-error';
 import type { ModelReply } from '../../../chat/models/shared/reply-reader';
 import { wireToolCall } from '../../../chat/models/shared/tool-calls';
@@ -21,6 +23,8 @@ const UNSENT =
 const NOTHING_CALLED =
   '刚才的回复没有调用工具：用户只会看到这段话，别的什么也没有发生。该由你动手的事，现在就接着做；已经说完了，或者在等用户回话，就只回「就这样」。';
 const EMPTY = '刚才的回复是空的。请继续：调用工具，或者给出回答。';
+
+const refused = (error: unknown): RunEnd => new RunEnd(inWords(errorMessage(error)), 'refused');
 
 interface TurnLoopOptions {
   conversation: Conversation;
@@ -115,10 +119,12 @@ export class TurnLoop {
         if (!(error instanceof ContextTooLong)) {
           // Earlier pictures may have been for another model.
           if (conversation.dropEarlierPictures()) continue;
-          throw error;
+          throw refused(error);
         }
         if (!(await conversation.fitRefused((isTight) => registry.getAllAPIFormat(isTight))))
-          throw conversation.isMostlyAsked || !error.message.startsWith(SHORT_CONTEXT) ? new Error(UNSENT) : error;
+          throw conversation.isMostlyAsked || !error.message.startsWith(SHORT_CONTEXT)
+            ? new Error(UNSENT)
+            : refused(error);
         if (error.notice) send({ type: 'notice', message: error.notice });
       }
     }

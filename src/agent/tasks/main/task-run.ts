@@ -10,8 +10,8 @@ import { ARCHIVE_END, getArchiveDir } from '../../main/archive';
 import { MCPManageTool } from '../../mcp/main/mcp-manage-tool';
 import { detectClaudeCliAvailable } from '../../tools/code/main/claude/find-claude';
 import { ToolRegistry } from '../../tools/main/registry';
+import { CANCELLED } from '../../tools/main/run-end';
 import { SubAgentPool } from '../../tools/main/sub-agent-pool';
-import { CANCELLED } from '../../tools/shared/cancelled';
 import { offerMcpTools } from './mcp-tools';
 import type { RunningTask } from './running-task';
 import { subAgentFactory } from './sub-agents';
@@ -24,7 +24,7 @@ import { cleanupOldTimelineFiles } from './timeline';
 export async function runTask(context: MainContext, host: TaskHost, task: RunningTask): Promise<AgentRunResult> {
   const hasClaudeCode = await detectClaudeCliAvailable();
   context.log.info('[agent-run] Claude Code CLI 可用:', hasClaudeCode);
-  if (task.isStopped) return { success: false, error: CANCELLED, turns: 0, elapsedTime: 0 };
+  if (task.isStopped) return { success: false, error: CANCELLED, end: 'cancelled', turns: 0, elapsedTime: 0 };
   const progress = new TaskProgress(context, host, task);
   const registry = new ToolRegistry();
   for (const TaskTool of TASK_TOOLS) {

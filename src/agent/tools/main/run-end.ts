@@ -1,11 +1,13 @@
-/**
- * Why a run ends; the message is for the user. `paused`: a limit of our own, so that the task can go on from what is
- * saved. `unanswered`: the model's service was asked again and again in vain. `finished`: it has its answer.
- */
+import type { RunEndKind } from '../../../shell/bridge/shared/types';
+
+/** The error of a run that somebody has stopped. */
+export const CANCELLED = '任务已取消';
+
+/** Why a run ends; the message is for the user. */
 export class RunEnd extends Error {
   constructor(
     message: string,
-    readonly kind: 'cancelled' | 'paused' | 'unanswered' | 'failed' | 'finished',
+    readonly kind: RunEndKind,
   ) {
     super(message);
   }

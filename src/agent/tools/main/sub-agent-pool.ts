@@ -1,8 +1,8 @@
 import { errorMessage } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import type { AgentProgressEvent, AgentRunResult } from '../../../shell/bridge/shared/types';
-import { CANCELLED } from '../shared/cancelled';
 import type { ToolContext } from './context';
+import { CANCELLED } from './run-end';
 import type { CreateRuntime, Runtime } from './runtime';
 
 const DEFAULT_CONCURRENCY = 3;

@@ -9,23 +9,7 @@ import { stepsOf } from './completed-work';
 import { isContinuation } from './continuing';
 import { historyFor } from './history';
 import { leftBehind } from './left-behind';
-import { isRetryable } from './retry';
 import { shortSteps, stepOf } from './steps';
-
-test.each([
-  ['HTTP 503 Service Unavailable', true],
-  ['fetch failed', true],
-  ['连接被重置', true],
-  ['Request timed out', true],
-  ['401 Unauthorized: network', false],
-  ['上下文超时', false],
-  ['API Key 无效，连接失败', false],
-  ['任务已取消', false],
-  ['第 5031 行有错', false],
-  ['', false],
-])('"%s" is worth another try: %s', (error, expected) => {
-  expect(isRetryable(error)).toBe(expected);
-});
 
 test.each([
   ['继续', true],

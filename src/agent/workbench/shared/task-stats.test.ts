@@ -33,7 +33,7 @@ test.each<[string, AgentProgressEvent[], object]>([
       { ...start, agentId: 'a' },
       { ...tokens, agentId: 'a' },
       { type: 'turn_start', turns: 8, maxTurns: 9, agentId: 'a' },
-      { type: 'error', message: 'x', agentId: 'a' },
+      { type: 'error', message: 'x', end: 'failed', agentId: 'a' },
       ...called('glob', {}, {}).map((event) => ({ ...event, agentId: 'a' })),
       { ...end('complete', 1, 0), agentId: 'a' },
     ],

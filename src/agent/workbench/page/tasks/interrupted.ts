@@ -75,7 +75,7 @@ const RULE =
   '【恢复任务强制规则】如果用户消息包含【任务恢复提示】，说明任务此前已中断，提示中列出的操作已经完成。你必须严格基于这些已完成结果继续，严禁重新执行任何已完成的操作（包括重新读取文件、重新创建已存在的文件、重新执行命令）。只执行剩余未完成的步骤。';
 
 /** A task without an archive is told what it has done. */
-export function goOnByPrompt(prompt: string, steps: readonly AgentProcessStep[]): Pick<Asked, 'prompt' | 'rule'> {
+function goOnByPrompt(prompt: string, steps: readonly AgentProcessStep[]): Pick<Asked, 'prompt' | 'rule'> {
   const done = completedWork(steps);
   return done ? { prompt: [prompt, DONE_BEFORE, done, LEFT_TO_DO].join('\n\n'), rule: RULE } : { prompt };
 }

@@ -1,6 +1,5 @@
 import { bridge } from '../../../../shell/bridge/page/bridge';
 import type { AgentProgressEvent } from '../../../../shell/bridge/shared/types';
-import { CANCELLED } from '../../../tools/shared/cancelled';
 import { stepOf } from '../../shared/steps';
 import { countEvent } from '../../shared/task-stats';
 import { conversation } from '../conversations/conversation';
@@ -87,13 +86,13 @@ function answer(event: AgentProgressEvent, task: Task): void {
     );
     tellElsewhere('⏱️ 等你确认超过 10 分钟，任务已暂停', task);
     void stopTask(task).then(offerPaused);
-  } else if (event.type === 'error') task.error = event.message;
+  } else if (event.type === 'error') Object.assign(task, { error: event.message, end: event.end });
   else if (event.type === 'token_usage' && !event.utility) task.usage = event;
   else if (event.type === 'stats' && task.facts.isTakenUp) endTakenUp(task);
 }
 
 function endTakenUp(task: Task): void {
   if (task.isStopped) return;
-  const { isComplete, error } = task;
-  endTask(task, { success: isComplete, error: error ?? CANCELLED });
+  const { isComplete, error, end = 'cancelled' } = task;
+  endTask(task, { success: isComplete, error, end });
 }

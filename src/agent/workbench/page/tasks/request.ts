@@ -20,14 +20,6 @@ const MAX_MODEL_NAME = 50;
 /** What only the start of a task knows of its request. */
 export type Asked = Pick<AgentRunRequest, 'prompt' | 'images' | 'resume'> & { rule?: string };
 
-type Permissions = Pick<AgentRunRequest, 'requireConfirmWrite' | 'requireConfirmExec' | 'sessionPermissions'>;
-
-/** What tasks may do unasked at this moment. */
-export function permissionsNow(): Permissions {
-  const { requireConfirmWrite, requireConfirmExec } = agentSettings(Store.load('agentConfig'));
-  return { requireConfirmWrite, requireConfirmExec, sessionPermissions: grants.all };
-}
-
 /** Throws what the user has to put right. `busy`: the records of other tasks that run or wait. */
 export function requestOf(
   { record, facts: { id, workspace } }: Task,
@@ -36,10 +28,12 @@ export function requestOf(
 ): AgentRunRequest {
   const settings = agentSettings(Store.load('agentConfig'));
   const apiConfig = apiConfigOf(settings);
-  const { maxTurns, systemPrompt, timeout } = settings;
+  const { maxTurns, systemPrompt, timeout, requireConfirmWrite, requireConfirmExec } = settings;
   return {
     ...asked,
-    ...permissionsNow(),
+    requireConfirmWrite,
+    requireConfirmExec,
+    sessionPermissions: grants.all,
     maxTurns,
     apiConfig,
     workDir: workspace,

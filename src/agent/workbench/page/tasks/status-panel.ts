@@ -59,11 +59,10 @@ function badge(task: Task): TemplateResult | typeof nothing {
 type Line = readonly [name: string, value: string, hint?: string];
 
 function linesOf(stats: AgentTaskStats): Line[] {
-  const { status, retryNote, totalCalls, successCalls, errorCalls, currentTurn, maxTurns, startedAt } = stats;
+  const { status, totalCalls, successCalls, errorCalls, currentTurn, maxTurns, startedAt } = stats;
   const took = startedAt && formatTime((stats.completedAt ?? Date.now()) - startedAt);
   const lines: (Line | false | null | 0)[] = [
     ['当前状态', STATUS[status] ?? STATUS.idle],
-    !!retryNote && ['自动重试', retryNote],
     ['工具调用', `${totalCalls} 次（成功 ${successCalls} / 失败 ${errorCalls}）`],
     ['子 Agent', `${stats.subAgents}（已完成 ${stats.subAgentsCompleted}）`],
     ['记忆匹配', `${stats.memoryLoaded} 条`],

@@ -1,4 +1,9 @@
-import type { AgentRunRequest, AgentTaskStats, TokenUsageEvent } from '../../../../shell/bridge/shared/types';
+import type {
+  AgentRunRequest,
+  AgentTaskStats,
+  RunEndKind,
+  TokenUsageEvent,
+} from '../../../../shell/bridge/shared/types';
 import type { AgentProcessEntry, AgentProcessStep, SessionId } from '../../../../shell/store/shared/records';
 import type { Quote } from '../../../../shell/ui/page/conversation/quotes';
 import type { CompressedImage } from '../../../../shell/ui/page/images';
@@ -42,7 +47,7 @@ export class Task {
   steps: AgentProcessStep[];
   /** Stands in the conversation from the start, without steps until there is a reply or the task ends. */
   record: AgentProcessEntry;
-  /** Nothing is tried again, and whoever has stopped it also ends it. */
+  /** Whoever has stopped it also ends it. */
   isStopped = false;
   /** The agent has come to its end; only its memory work goes on. */
   isComplete = false;
@@ -56,6 +61,8 @@ export class Task {
   isDone = false;
   /** Why it failed. */
   error?: string;
+  /** How it came to its end without an answer. */
+  end?: RunEndKind;
   /** Of its own latest call: those of helpers and background work aside. */
   usage?: TokenUsageEvent;
 

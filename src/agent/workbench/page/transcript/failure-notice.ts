@@ -14,8 +14,6 @@ import { submit } from '../tasks/submit';
 import type { Task } from '../tasks/task';
 
 const SUMMARY_LENGTH = 120;
-/** Nothing is set up, or the service refuses what is. */
-const ABOUT_SETTINGS = /在设置中|到设置里|模型服务返回错误 4(?!08|29)/;
 
 /** Says why a task wasn't finished, and offers to go on with it, or to begin it anew. Stored nowhere. */
 export function failureNotice(task: Task): HTMLElement {
@@ -37,11 +35,7 @@ export function failureNotice(task: Task): HTMLElement {
   });
   const parts = [el('b', {}, '任务未完成'), el('p', {}, summary)];
   const settings = textButton('检查模型设置', () => Router.navigateTo('settings', 'models'));
-  const waysOn = [
-    ...(reason === summary ? [] : details(reason)),
-    again,
-    ...(ABOUT_SETTINGS.test(reason) ? [settings] : []),
-  ];
+  const waysOn = [...(reason === summary ? [] : details(reason)), again, ...(task.end === 'refused' ? [settings] : [])];
   return messageElement('notice', undefined, ...parts, ...waysOn);
 }
 

@@ -24,10 +24,7 @@ export function initProgressLine(): void {
     progress.delete(task);
     drawSoon();
   });
-  tasks.onChange.add(() => {
-    for (const task of tasks.list) if (task.stats.retryNote) show(task, { text: task.stats.retryNote, thinks: true });
-    drawSoon();
-  });
+  tasks.onChange.add(drawSoon);
 }
 
 function hear(event: AgentProgressEvent, task: Task): void {

@@ -1,5 +1,5 @@
 import type { FileChangeSummary, WorkDone } from '../../../store/shared/records';
-import type { Risk, ToolCategory } from './agent';
+import type { Risk, RunEndKind, ToolCategory } from './agent';
 
 /** A line, and what stands in its place; null where one of two texts has none. */
 export interface LineChange {
@@ -90,7 +90,7 @@ export type AgentProgressEvent = { taskId?: string; agentId?: string } & (
     } & AskedCall)
   | { type: 'confirm_timeout'; confirmId: string; toolName: string } // after 10 minutes; questions never expire
   | { type: 'confirm_withdrawn'; confirmId: string } // whoever asked has ended: take the card away
-  | { type: 'error'; message: string; stack?: string; turn?: number; lastTool?: string }
+  | { type: 'error'; message: string; end: RunEndKind; stack?: string; turn?: number; lastTool?: string }
   | { type: 'answer'; message: string; turns: number; work?: WorkDone } // the task goes on: sub-agents are still at work
   | {
       type: 'complete';

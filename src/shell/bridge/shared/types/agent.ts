@@ -37,6 +37,11 @@ export interface AgentApiConfig extends ModelEndpointConfig {
   qwenWebSearch: boolean;
   utilityModel: ModelEndpointConfig | null;
 }
+/**
+ * `paused`: a limit of our own, so that the task can go on from what is saved. `refused`: by the model's service, until the
+ * user changes something. `finished`: it has its answer.
+ */
+export type RunEndKind = 'cancelled' | 'paused' | 'refused' | 'failed' | 'finished';
 export interface AgentRunResult {
   success: boolean;
   result?: string;
@@ -46,7 +51,7 @@ export interface AgentRunResult {
   summary?: string;
   filesChanged?: FileChangeSummary;
   work?: WorkDone; // once there is an answer
-  retried?: true; // the model's service was asked again and again in vain
+  end?: RunEndKind; // of a run without an answer
 }
 export interface AgentConfirmAnswer {
   confirmed: boolean;
@@ -170,7 +175,6 @@ export interface AgentTaskStats {
     compressCount: number;
   } | null;
   subAgentTokens: { prompt: number; completion: number; total: number };
-  retryNote?: string;
 }
 
 // agent/tools
