@@ -80,6 +80,21 @@ onPosix('a command that is given all files of a folder is known to name them', (
   expect(folders('python3 -c "from os import *; print(2 * 3)" "*" *.md')).toEqual([]);
 });
 
+onPosix('in a script, "/" and "~" between two words are no folders', () => {
+  const { root, judge } = placeWith({});
+  mkdirSync(join(root, '.ssh'));
+  writeFileSync(join(root, '.ssh/id_rsa'), 'key');
+  const hides = (script: string) => judge(`python3 - <<'E'\n${script}\nE`, 60_000, { homeDir: root }).hides;
+  const everyday = [
+    `import pandas as pd\ndf = pd.read_csv('a.csv')\ndf['均价'] = df['金额'] / df['数量']\ndf.to_excel('b.xlsx')`,
+    `import openpyxl\nws = openpyxl.Workbook().active\nws.append(['8:00 ~ 9:00', '面条 / 粥'])`,
+    `print('a/b'.split('/')[0], '/'.join(['a', 'b']), sum([1, 2])/(3 - 1), 7 // 2)`,
+  ];
+  expect(everyday.filter(hides)).toEqual([]);
+  const reaching = [`import os\nos.system('ls -R ~ > a')`, `import shutil\nshutil.copytree('~', 'a / b')`];
+  expect(reaching.filter(hides)).toEqual(reaching);
+});
+
 // The time limit of a test is what they would break.
 onPosix('lines that are made to take long are soon judged', () => {
   const { judge, add } = placeWith({});

@@ -106,7 +106,7 @@ export class LineReach {
     // Texts for a program may be in a language of its own.
     const texts = words.map(({ text }) => text).filter((text) => /\s/.test(text));
     const languages = opens === 'names' ? [] : [...texts, ...scripts];
-    for (const text of languages.flatMap((language) => language.split(/[\s'"`(){},;:=+<>|&]+/))) {
+    for (const text of languages.flatMap(row.hasLanguage ? withoutSigns : wordsOf)) {
       // A "*" alone means all columns, or a product.
       const isPattern = /\w/.test(text) && /[*?[]/.test(text);
       for (const name of isPattern ? (filesFitting(plainWord(text), folder) ?? ['.']) : [text])
@@ -281,6 +281,19 @@ export class LineReach {
     const sight = { ...this.sight, isHiddenEntry, msLeft: () => this.sight.msLeft() };
     return this.rights.hasOwnRestrictions && !hiddenBelow(folder, {}, sight).next().done;
   }
+}
+
+const wordsOf = (language: string): string[] => language.split(/[\s'"`(){},;:=+<>|&]+/);
+
+/** A text in quotes that is such a folder, or a command that ends with it: `listdir('/')`, `system("ls -R / > a")`. */
+const TOP_FOLDER = /(['"`])(?:[^'"`]*\s)?(?:\/+|~)(?:\1|\s*[|;&>])/;
+/** What stands between names is no folder. */
+const BETWEEN_NAMES = /\.\w*(?:split|partition|strip|replace|with)\w*\(\s*(['"`])\/\1|(['"`])\/\2\.join\b/gi;
+
+/** In code and prose, a "/" or "~" alone mostly divides, begins a remark or stands between two words. */
+function withoutSigns(code: string): string[] {
+  const namesTop = TOP_FOLDER.test(code.replace(BETWEEN_NAMES, ''));
+  return wordsOf(code).filter((word) => namesTop || !/^(?:\/+|~)$/.test(word));
 }
 
 /** Without what writes, or goes on for ever: then it can be told what is read. */
