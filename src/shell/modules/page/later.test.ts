@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest';
-import { bring, bringAll, registerLater, type WaitingEntry } from './later';
+import { bring, bringAll, hasCome, registerLater, type WaitingEntry } from './later';
 import { modules, publish } from './modules';
 
 declare module './modules' {
@@ -41,6 +41,17 @@ test('calls wait for their script, which comes once, after those that it needs a
   expect(warn).toHaveBeenCalledOnce();
   await bring('rare');
   expect(seen.at(-1)).toBe('rare');
+});
+
+test('a script that could not be loaded is tried again at the next call', async () => {
+  const error = vi.spyOn(console, 'error').mockReturnValue();
+  const load = vi.fn().mockRejectedValueOnce(new TypeError('Failed to fetch'));
+  registerLater({ name: 'late', load });
+  for (const isThere of [false, true, true]) {
+    await Promise.all([bring('late'), bring('late')]);
+    expect(hasCome('late')).toBe(isThere);
+  }
+  expect([load.mock.calls.length, error.mock.calls.length]).toEqual([2, 1]);
 });
 
 test('what answers at once cannot wait', () => {

@@ -44,8 +44,12 @@ export const hasCome = (name: string): boolean => come.has(name);
 async function run({ name, load, after = [] }: LatePart): Promise<void> {
   await dataAreThere;
   for (const earlier of after) await bring(earlier);
-  await runStep(name, load);
-  come.add(name);
+  await runStep(name, async () => {
+    await load();
+    come.add(name);
+  });
+  // The next call tries again.
+  if (!come.has(name)) running.delete(name);
 }
 
 /** Loads and runs a part of a feature that comes later, once. One of a missing feature keeps nobody waiting. */

@@ -1,4 +1,13 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
@@ -144,5 +153,14 @@ describe('a system without protected storage', () => {
     expect(open().decode('diaries', diaries)).toEqual(diaries);
     expect(open().decrypt(open().encrypt('new'))).toBe('new');
     expect(readdirSync(folder)).toContainEqual(expect.stringMatching(/^storage\.key\.corrupt-/));
+  });
+
+  test('whoever only reads makes no key in the place of one that is missing', () => {
+    const stored = open().encrypt('秘密');
+    renameSync(keyPath, `${keyPath}.elsewhere`);
+    const secrets = open();
+    expect(secrets.decrypt(stored)).toBe('');
+    renameSync(`${keyPath}.elsewhere`, keyPath);
+    expect(secrets.decrypt(stored)).toBe('秘密');
   });
 });

@@ -16,6 +16,10 @@ const HEAD_LENGTH = MARK.length + IV_LENGTH + TAG_LENGTH;
 /** The key cannot be read in this run: what it encrypted is not lost, and must not be written over. */
 export class KeyFileError extends Error {}
 
+const missingKey = (): never => {
+  throw new Error('密钥文件不见了');
+};
+
 /** A random AES-256 key in a file that only the user can read; made when it is first needed. */
 class KeyFile {
   private key: KeyObject | null = null;
@@ -25,8 +29,9 @@ class KeyFile {
     private readonly log: Log,
   ) {}
 
-  private load(): KeyObject {
-    this.key ??= createSecretKey(this.read() ?? this.create());
+  /** `otherwise` makes one where there is none, or none any more. */
+  private load(otherwise: () => Buffer): KeyObject {
+    this.key ??= createSecretKey(this.read() ?? otherwise());
     return this.key;
   }
 
@@ -52,14 +57,18 @@ class KeyFile {
 
   encrypt(text: string): Uint8Array {
     const iv = randomBytes(IV_LENGTH);
-    const cipher = createCipheriv('aes-256-gcm', this.load(), iv);
+    const cipher = createCipheriv(
+      'aes-256-gcm',
+      this.load(() => this.create()),
+      iv,
+    );
     const sealed = Buffer.concat([cipher.update(text, 'utf8'), cipher.final()]);
     return Buffer.concat([MARK, iv, cipher.getAuthTag(), sealed]);
   }
 
   decrypt(bytes: Uint8Array): string {
     const iv = bytes.subarray(MARK.length, MARK.length + IV_LENGTH);
-    const decipher = createDecipheriv('aes-256-gcm', this.load(), iv, { authTagLength: TAG_LENGTH });
+    const decipher = createDecipheriv('aes-256-gcm', this.load(missingKey), iv, { authTagLength: TAG_LENGTH });
     decipher.setAuthTag(bytes.subarray(MARK.length + IV_LENGTH, HEAD_LENGTH));
     const text = decipher.update(bytes.subarray(HEAD_LENGTH));
     decipher.final(); // Throws for a changed byte, and has nothing to add.

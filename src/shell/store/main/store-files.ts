@@ -61,13 +61,13 @@ export class StoreFiles {
 
   /** Takes a save of a page; settles once it is on the disk. */
   async save(save: PageSave): Promise<{ ok: true }> {
-    for (const { key } of save.changes) this.readByPages.add(checked(key));
+    for (const { key } of save.changes) this.readByPages.add(validKey(key));
     return this.waiting.add(save);
   }
 
   /** The newest value of a key, saves that still wait included; null without one. Throws when the file cannot be read. */
   read<K extends string>(key: K): AnyStoreValue<K> | null {
-    return deepFreeze(this.waiting.newest(checked(key)).seen ?? null) as AnyStoreValue<K> | null;
+    return deepFreeze(this.waiting.newest(validKey(key)).seen ?? null) as AnyStoreValue<K> | null;
   }
 
   /** Whether a key is without a value because its file turned out to be damaged in this run. */
@@ -77,12 +77,12 @@ export class StoreFiles {
 
   /** The value as it is on the disk now. */
   readFromDisk(key: string): unknown {
-    return this.disk.get(checked(key)).seen ?? null;
+    return this.disk.get(validKey(key)).seen ?? null;
   }
 
   /** Changes a value on top of the newest one, so that neither a page's change nor the caller's is lost. null removes it. */
   update<K extends string>(key: K, change: (value: AnyStoreValue<K> | null) => AnyStoreValue<K> | null): void {
-    this.waiting.settle(checked(key));
+    this.waiting.settle(validKey(key));
     const before = this.disk.get(key);
     const content: unknown = change(deepFreeze(before.seen ?? null) as AnyStoreValue<K> | null);
     const parts = partsOfKey(key);
@@ -102,7 +102,7 @@ export class StoreFiles {
 
   /** Removes a key for good: neither a waiting save nor a left-over journal brings it back. */
   remove(key: string): void {
-    this.waiting.settle(checked(key));
+    this.waiting.settle(validKey(key));
     this.disk.remove(key);
     this.tell([{ key, steps: [{ change: { gone: true } }] }]);
   }
@@ -118,7 +118,7 @@ export class StoreFiles {
    * Private records that cannot be decrypted here keep their encrypted text. null without a value.
    */
   readWhole(key: string): unknown {
-    return this.waiting.newest(checked(key)).whole ?? null;
+    return this.waiting.newest(validKey(key)).whole ?? null;
   }
 
   /**
@@ -126,7 +126,7 @@ export class StoreFiles {
    * here: what reads as empty or as encrypted text would come back as the user's own change.
    */
   readOpened(key: string): { value: unknown; time: number } {
-    this.waiting.settle(checked(key));
+    this.waiting.settle(validKey(key));
     const { whole = null, sealed } = this.disk.get(key);
     if (sealed > 0) throw new Error('有内容在这台电脑上无法解密');
     return { value: whole, time: this.files.time(key) };
@@ -138,7 +138,7 @@ export class StoreFiles {
    * any more, nothing changes, and the answer is false.
    */
   async replaceOpened(key: string, content: unknown, time: number, isDue: () => boolean): Promise<boolean> {
-    const after = this.disk.get(checked(key)).withWhole(content);
+    const after = this.disk.get(validKey(key)).withWhole(content);
     for (const _ of after.prepare()) await rest();
     try {
       if (after.isLong) await this.disk.writeAhead(after);
@@ -158,7 +158,7 @@ export class StoreFiles {
 
   /** Lets a value count as changed at `time`, in milliseconds. */
   setTime(key: string, time: number): void {
-    this.disk.setTime(checked(key), time);
+    this.disk.setTime(validKey(key), time);
   }
 
   /** The names of all damaged files that were set aside, `<key>.corrupt-<time>`. */
@@ -179,7 +179,7 @@ export class StoreFiles {
   replaceAll(contents: ReadonlyMap<string, unknown>): string[] {
     const odd: string[] = [];
     const values = [...contents].flatMap(([key, content]) => {
-      this.waiting.settle(checked(key));
+      this.waiting.settle(validKey(key));
       try {
         return this.disk.valueOf(key, content);
       } catch (error) {
@@ -220,7 +220,7 @@ export class StoreFiles {
   }
 
   private storedJson(key: string): Buffer | null {
-    this.waiting.settle(checked(key));
+    this.waiting.settle(validKey(key));
     try {
       const value = this.disk.get(key);
       return value.whole === undefined ? null : value.json;
@@ -293,7 +293,7 @@ export class StoreFiles {
 
   /** A key's value for a page, which from now on hears of its changes. */
   async readForPage(key: string): Promise<NumberedValue> {
-    await this.disk.openAhead(checked(key));
+    await this.disk.openAhead(validKey(key));
     this.waiting.settle(key);
     this.readByPages.add(key);
     const { seen, sealed } = this.disk.get(key);
@@ -325,7 +325,7 @@ function withoutLongChange({ change, ...step }: UpdateStep): UpdateStep {
   return change && JSON.stringify(change).length < LONG_CHANGE ? { ...step, change } : step;
 }
 
-function checked(key: string): string {
+function validKey(key: string): string {
   if (!isValidStoreKey(key)) throw new Error('非法的存储键名');
   return key;
 }

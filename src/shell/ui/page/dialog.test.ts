@@ -193,6 +193,18 @@ test('Ctrl+Enter in a long text presses the main button that is shown, but never
   expect(pressed).toEqual(['保存', '保存']);
 });
 
+test('a question that fails keeps no later one from being asked', async () => {
+  const title = byId('confirm-title')!;
+  title.remove();
+  await expect(showConfirm('删除吗？')).rejects.toThrow();
+  byId('confirm-modal')!.append(title);
+  const answer = showConfirm('删除吗？');
+  await vi.advanceTimersByTimeAsync(1000);
+  byId('confirm-ok')!.click();
+  expect(await answer).toBe(true);
+  await vi.advanceTimersByTimeAsync(1000);
+});
+
 test('the yes of a question is red only where something is lost', async () => {
   for (const [ask, isRed] of [
     [showConfirm, true],

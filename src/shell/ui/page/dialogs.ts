@@ -22,7 +22,7 @@ let lastQuestion: Promise<unknown> = Promise.resolve();
 function ask<T>(question: () => Promise<T>, isUnasked = false): Promise<T> {
   if (!isUnasked) makeWay();
   const answer = lastQuestion.then(question);
-  lastQuestion = answer.then(() => pause(Motion.reduce ? 0 : EXIT_MS));
+  lastQuestion = answer.catch(nothing).then(() => pause(Motion.reduce ? 0 : EXIT_MS));
   return answer;
 }
 

@@ -134,10 +134,7 @@ async function bringLater(module: Route): Promise<void> {
   if (awaited.length === 0) return;
   const places = [sectionOf(module), panelOf(module)];
   for (const place of places) place?.toggleAttribute('inert', true);
-  for (const part of awaited) {
-    await bring(part.later!);
-    part.later = undefined;
-  }
+  for (const { later } of awaited) await bring(later!);
   for (const place of places) place?.toggleAttribute('inert', false);
 }
 

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { linuxConfigFolder } from '../user-data';
 import { powerShell, runScript } from './scripts';
 
 export async function desktopFolder(): Promise<string> {
@@ -12,8 +13,7 @@ async function ask(): Promise<string | null> {
   if (process.platform === 'darwin') return null;
   if (process.platform === 'win32')
     return (await runScript(powerShell("[Environment]::GetFolderPath('Desktop')"))).out.trim();
-  const config = process.env.XDG_CONFIG_HOME || join(homedir(), '.config');
-  return fromUserDirs(await readFile(join(config, 'user-dirs.dirs'), 'utf8'), homedir());
+  return fromUserDirs(await readFile(join(linuxConfigFolder(), 'user-dirs.dirs'), 'utf8'), homedir());
 }
 
 /** As the desktops on Linux keep it: `XDG_DESKTOP_DIR="$HOME/桌面"`. The home folder itself stands for none. */
