@@ -3,7 +3,7 @@ import { cutText } from '../../../base/data/shared/text';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { CronJob } from '../../../shell/store/shared/records';
 import { wordsOf } from '../../../shell/ui/shared/emphasis';
-import { backgroundModel } from '../../main/background-model';
+import { mainModel } from '../../main/main-model';
 import { folderError, folderOf } from './job-folder';
 import { readJobMemory } from './job-memory';
 import { JobMemoryAppendTool } from './job-memory-append-tool';
@@ -24,7 +24,7 @@ const RULES = `【后台定时任务】你是Lorwen，正在做用户预先安�
 
 /** Lets the agent do what the user has asked it to do at this time. What its notices say stands in the record, too. */
 export async function runAgentJob(context: MainContext, job: AgentJob, notify: Notify): Promise<Outcome> {
-  const apiConfig = backgroundModel(context.store);
+  const apiConfig = mainModel(context.store);
   if (!apiConfig) throw new Error('AI 配置不完整，无法执行后台任务');
   const noFolder = folderError(job);
   if (noFolder) throw new Error(noFolder);

@@ -64,5 +64,5 @@ test('commands are read in any letter case', () => {
   expect(readCommand('/Model  GPT-4o\n x')).toEqual({ cmd: '/model', words: 'GPT-4o\n x', below: '' });
   expect(readCommand('/model \n写一份周报')).toEqual({ cmd: '/model', words: '', below: '写一份周报' });
   expect(helpText().split('\n')[1]).toBe('/new      — 新建会话');
-  expect(helpText().split('\n')).toHaveLength(16);
+  expect(helpText().split('\n')).toHaveLength(17);
 });

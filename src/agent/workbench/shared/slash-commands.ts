@@ -1,4 +1,4 @@
-/** What the page does itself, without the agent. */
+/** What the page does itself, without the agent: the menu, "/help" and the handbook list it. */
 export const SLASH_COMMANDS = [
   { cmd: '/new', desc: '新建会话' },
   { cmd: '/compact', desc: '压缩对话历史，释放 token' },

@@ -1,6 +1,6 @@
 import { isEpochOver } from '../../../../base/files/main/epoch';
 import type { MainContext } from '../../../../shell/start/main/context';
-import { backgroundModel } from '../../../main/background-model';
+import { mainModel } from '../../../main/main-model';
 import { FileEditTool } from '../../../tools/files/main/file-edit-tool';
 import { FileStatTool } from '../../../tools/files/main/file-stat-tool';
 import { FileWriteTool } from '../../../tools/files/main/file-write-tool';
@@ -29,7 +29,7 @@ export async function runNoteTask(context: MainContext, task: NoteTask, notify: 
     writeNoteStatus(path, instructions, { status: 'failed', note });
     notify('笺里的事没有做完', note);
   };
-  const apiConfig = backgroundModel(store);
+  const apiConfig = mainModel(store);
   if (!apiConfig) {
     log.warn('[heartbeat] AI 未配置，笺任务无法执行');
     return fail('AI 未配置，无法执行笺任务');

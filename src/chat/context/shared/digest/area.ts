@@ -29,7 +29,7 @@ export interface Area {
   /** What it holds of some days that the user speaks of. Each line names them. */
   during?(records: UserRecords, period: Period): Lines;
   /** `periods`: what the user speaks of, too, so that what repeats can be counted in them. */
-  found?(records: UserRecords, periods: readonly Period[]): Searchable;
+  byWords?(records: UserRecords, periods: readonly Period[]): Searchable;
 }
 
 export function searchable<T>(

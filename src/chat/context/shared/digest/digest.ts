@@ -87,7 +87,7 @@ export function dataDigest(records: UserRecords, { messages, signal, route }: As
     ...told.part('和这句话可能有关的记录', [
       () =>
         nearest(
-          areas.flatMap((area) => area.found?.(records, periods) ?? []),
+          areas.flatMap((area) => area.byWords?.(records, periods) ?? []),
           spoken.map(({ rest }) => rest),
         ),
     ]),

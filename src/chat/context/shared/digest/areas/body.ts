@@ -84,7 +84,7 @@ export const body: Area = {
     return [told.length > 0 && `${period.name}没有量身体数据，在那之前最近的一次：${told[0]}`];
   },
 
-  found(records) {
+  byWords(records) {
     const noted = readBodyStats(records.read('bodyStats')).records.filter(({ note }) => note);
     return searchable(
       noted,

@@ -58,7 +58,7 @@ export const diaries: Area = {
     ];
   },
 
-  found: (records) =>
+  byWords: (records) =>
     searchable(
       diariesOf(records),
       ({ content }) => content,

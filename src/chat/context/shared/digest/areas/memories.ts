@@ -6,7 +6,7 @@ import { memoryLine } from '../person';
 export const memories: Area = {
   title: '记忆银行',
 
-  found: (records) =>
+  byWords: (records) =>
     searchable(
       allMemories(records.read),
       ({ content }) => content,

@@ -132,7 +132,7 @@ export const money: Area = {
     ];
   },
 
-  found(records, periods) {
+  byWords(records, periods) {
     const { today } = records;
     const wordsOf = (bill: TransactionRecord): string => `${bill.note ?? ''} ${categoryOf(bill)}`;
     return searchable(records.list('transactions'), wordsOf, (bills) => {

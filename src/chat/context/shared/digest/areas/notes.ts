@@ -26,7 +26,7 @@ export const stickyNotes: Area = {
     ];
   },
 
-  found(records) {
+  byWords(records) {
     const folderOf = folderNames(records);
     return searchable(
       records.list('stickynotes'),
@@ -59,7 +59,7 @@ export const projects: Area = {
     return [all.length > 0 && `${all.length} 个项目：${listed(all, SHOWN_PROJECTS, '个')}`];
   },
 
-  found: (records) =>
+  byWords: (records) =>
     searchable(
       records.list('workModeProjects'),
       (project) => `${projectName(project)}：${outline(project)}`,

@@ -81,7 +81,7 @@ export const study: Area = {
     ];
   },
 
-  found(records) {
+  byWords(records) {
     return searchable(
       records.list('studyGoals'),
       ({ title }) => title,

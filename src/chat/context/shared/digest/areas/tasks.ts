@@ -112,7 +112,7 @@ export const tasks: Area = {
     ];
   },
 
-  found(records) {
+  byWords(records) {
     const { today } = records;
     return searchable(
       records.list('tasks'),

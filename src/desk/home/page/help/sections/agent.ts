@@ -1,3 +1,4 @@
+import { SLASH_COMMANDS } from '../../../../../agent/workbench/shared/slash-commands';
 import { PROVIDERS } from '../../../../../chat/models/shared/providers';
 import { type HelpSection, shortcuts, table } from '../section';
 
@@ -35,22 +36,7 @@ ${table(
 
 ${table(
   ['命令', '作用'],
-  [
-    ['[[/new]]', '新建会话'],
-    ['[[/compact]]', '压缩对话历史，省一点用量'],
-    ['[[/cost]]', '看看用了多少'],
-    ['[[/clear]]', '清空对话'],
-    ['[[/memory]]', '编辑 LORWEN.md'],
-    ['[[/model]]', '查看或切换模型'],
-    ['[[/status]]', '查看当前状态'],
-    ['[[/permissions]]', '查看权限'],
-    ['[[/auth]]', '开启或取消这段对话的一键授权'],
-    ['[[/review]]', '审查工作区里的代码'],
-    ['[[/init]]', '写一份 LORWEN.md'],
-    ['[[/skills]]', '打开技能库'],
-    ['[[/workspace]]', '切换工作区'],
-    ['[[/help]]', '显示帮助'],
-  ],
+  SLASH_COMMANDS.map(({ cmd, desc }) => [`[[${cmd}]]`, desc]),
 )}
 
 ### 它会用的工具

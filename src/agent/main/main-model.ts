@@ -6,7 +6,7 @@ import type { StoreFiles } from '../../shell/store/main/store-files';
 import { agentSettings } from '../shared/agent-settings';
 
 /** The user's main model, for what the agent does while nobody watches; null while it isn't set up. */
-export function backgroundModel(store: Pick<StoreFiles, 'read'>): AgentApiConfig | null {
+export function mainModel(store: Pick<StoreFiles, 'read'>): AgentApiConfig | null {
   const main = store.read('aiConfig');
   const active = resolveActiveConfig(main, null, null);
   if (!isEndpointComplete(active)) return null;
