@@ -94,15 +94,23 @@ async function go(page: Page, address: string): Promise<void> {
 const MODIFIERS: Record<string, number> = { Alt: 1, Control: 2, Meta: 4, Shift: 8 };
 const KEY_CODES: Record<string, number> = { Backspace: 8, Tab: 9, Enter: 13, Escape: 27, Delete: 46 };
 
-/** They are on their way together. Pressed one by one, as the driver's own keys are, they may be half a second apart. */
+/** Pressed one by one, as the driver's own keys are, they may be half a second apart on a busy machine. */
 async function press(page: Page, presses: string[]): Promise<void> {
   const keyboard = await page.context().newCDPSession(page);
+  // In seconds. The test's own clock stands elsewhere.
+  const timestamp = (performance.timeOrigin + performance.now()) / 1000;
   const events = presses.flatMap((name) => {
     const held = name.split('+');
     const key = held.pop()!;
     const modifiers = held.reduce((sum, modifier) => sum + MODIFIERS[modifier]!, 0);
     const text = key === 'Enter' ? '\r' : key.length === 1 && modifiers === 0 ? key : undefined;
-    const event = { key, text, modifiers, windowsVirtualKeyCode: KEY_CODES[key] ?? key.toUpperCase().charCodeAt(0) };
+    const event = {
+      timestamp,
+      key,
+      text,
+      modifiers,
+      windowsVirtualKeyCode: KEY_CODES[key] ?? key.toUpperCase().charCodeAt(0),
+    };
     return [
       { ...event, type: text ? ('keyDown' as const) : ('rawKeyDown' as const) },
       { ...event, text: undefined, type: 'keyUp' as const },

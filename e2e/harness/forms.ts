@@ -95,7 +95,7 @@ export const FORMS: readonly Form[] = [
     open: ['#settings-manage-categories'],
     press: ['#categories-expense-tags button'],
   },
-  { name: '推进目标', at: ['study'], files: ['studyGoals'], press: ['.goal-card [aria-label="加 1"]'] },
+  { name: '推进目标', at: ['study'], files: ['studyGoals'], press: ['.goal-card [aria-label^="加 1"]'] },
   {
     name: '填写进度',
     at: ['study'],
@@ -108,7 +108,7 @@ export const FORMS: readonly Form[] = [
     name: '修改目标',
     at: ['study'],
     files: ['studyGoals'],
-    open: ['.goal-card [aria-label="编辑"]'],
+    open: ['.goal-card [aria-label^="编辑"]'],
     typed: { '#goal-edit-title': '读书' },
     press: ['#goal-edit-save'],
   },
@@ -199,7 +199,7 @@ export const FORMS: readonly Form[] = [
     at: ['memo', 'reflection'],
     files: ['dailyReflections'],
     open: ['.reflection-card'],
-    press: ['.reflection-points [aria-label="删除"]'],
+    press: ['.reflection-points [aria-label^="删除"]'],
   },
   {
     name: '挑战打卡',
@@ -241,7 +241,7 @@ export const FORMS: readonly Form[] = [
     name: '删除目标',
     at: ['study'],
     files: ['trash', 'studyGoals'],
-    open: ['.goal-card [aria-label="编辑"]'],
+    open: ['.goal-card [aria-label^="编辑"]'],
     press: ['#goal-edit-delete', '#confirm-ok'],
   },
   {

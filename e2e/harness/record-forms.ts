@@ -75,7 +75,7 @@ export const RECORD_FORMS: readonly RecordForm[] = [
     name: '修改目标',
     root: 'goal-edit-modal',
     at: ['study'],
-    open: ['.goal-card [aria-label="编辑"]'],
+    open: ['.goal-card [aria-label^="编辑"]'],
     record: inList('studyGoals', 'goal_1'),
     field: '#goal-edit-title',
     text: 'title',

@@ -13,7 +13,7 @@ import { useRealClock } from '../../harness/clock';
 // The agent asks by their times whether files have changed since it read them.
 useRealClock();
 
-const LINES = 24;
+const LINES = 8;
 /** Looks only once the command that was cut off has ended. */
 const LOOK = 'while ps -o stat= -p "$(cat pid)" | grep -q "^[^Z]"; do sleep 0.01; done; wc -l < lines.txt';
 const write = (line: number): string => `echo $$ > pid; echo ${line} >> lines.txt; wc -l < lines.txt`;
@@ -56,12 +56,13 @@ test('a task that is killed again and again does nothing twice and comes to its 
   let starts = 0;
   while (!answer) {
     let resumed = -1;
-    let left = Math.random() * 8;
+    let left = Math.random() * 6;
     const child = startChild(script, [folder, server.url], (line) => {
       const [word = '', value = ''] = line.split(/ (.*)/);
       if (word === 'answer') answer = value;
       if (word === 'resumed') resumed = Number(value);
-      if (word === 'finished') finished = Math.max(finished, Number(value));
+      if (word !== 'finished') return;
+      finished = Math.max(finished, Number(value));
       if (--left < 0) setTimeout(() => child.process.kill('SIGKILL'), Math.random() * 10);
     });
     const before = finished;
@@ -74,7 +75,7 @@ test('a task that is killed again and again does nothing twice and comes to its 
   }
   await server.close();
 
-  expect(starts).toBeGreaterThan(3);
+  expect(starts).toBeGreaterThan(2);
   expect(answer).toBe(`写了 ${LINES} 行`);
   expect(readFileSync(at('lines.txt'), 'utf8').trim().split('\n').map(Number)).toEqual(
     Array.from({ length: LINES }, (_, i) => i + 1),

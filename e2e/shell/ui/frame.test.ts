@@ -24,10 +24,12 @@ function addPage([route, section]: readonly ['welcome' | 'agent', string]): void
   });
 }
 
+const addWelcome = () => page.evaluate(addPage, ['welcome', 'welcome-section'] as const);
+
 beforeAll(async () => {
   app = await startApp();
   page = app.page;
-  await page.evaluate(addPage, ['welcome', 'welcome-section'] as const);
+  await addWelcome();
 });
 
 afterAll(async () => {
@@ -35,9 +37,14 @@ afterAll(async () => {
   await app.remove();
 });
 
-beforeEach(async () => {
+beforeEach(async ({ onTestFailed }) => {
   await page.emulateMedia({ reducedMotion: 'no-preference' });
   await page.mouse.move(600, 400);
+  // A question that was left standing would fail all that follow.
+  onTestFailed(async () => {
+    await app.reload();
+    await addWelcome();
+  });
 });
 
 const shown = (selector: string) => page.locator(selector).isVisible();
@@ -95,7 +102,9 @@ test('a double click asks and answers nothing, whatever comes to lie under it', 
 
 test('quick presses of Enter ask, and answer nothing; once the question has stood, Enter agrees', async () => {
   await page.waitForSelector('#confirm-modal', { state: 'hidden' });
-  await page.evaluate(() => {
+  await page.evaluate(async () => {
+    // The next question waits until the last has left the screen.
+    await new Promise((done) => setTimeout(done, 250));
     const button = document.createElement('button');
     button.id = 'clears';
     button.addEventListener('click', () => {
