@@ -1,12 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { attempt } from '../../../base/data/shared/attempt';
-import { timeName } from '../../../base/data/shared/day-names';
 import type { Dispose } from '../../../base/data/shared/disposers';
 import { inWords } from '../../../base/data/shared/in-words';
 import { errorMessage, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
 import { isEpochOver } from '../../../base/files/main/epoch';
-import { resolveRealPath } from '../../../base/files/main/real-path';
 import type {
   AgentConfirmAnswer,
   AgentProgressEvent,
@@ -17,14 +15,11 @@ import { proxiedFetch } from '../../../shell/settings/main/proxy';
 import type { MainContext } from '../../../shell/start/main/context';
 import type { SessionGrants } from '../../../shell/store/shared/records';
 import { lastAtWork } from '../../main/archive';
-import { guardFromContext } from '../../security/main/path-guard';
 import type { RuleEngine } from '../../security/main/rules/rule-engine';
 import { auditRecord, getRulesSnapshot } from '../../security/main/security';
-import type { TargetPath } from '../../security/main/target-path';
 import { t1k } from '../../security/shared/audit-text';
 import { getToolMeta } from '../../security/shared/tool-meta';
 import type { ToolContext } from '../../tools/main/context';
-import { fileNamer } from '../../tools/main/file-namer';
 import { fileWriteLock } from '../../tools/main/file-write-lock';
 import { jobList } from '../../tools/main/job-list';
 import { CANCELLED, RunEnd } from '../../tools/main/run-end';
@@ -35,28 +30,21 @@ import { type LeftProgram, runningIn, scratchFolder, shownProgram } from '../../
 import { newestPlan } from '../../tools/task/main/plan/plan';
 import { isGrantCategory } from '../shared/grants';
 import { type CardContent, Cards } from './cards';
+import { Copies } from './copies';
 import { ProgressEvents } from './events';
-import { fileHistoryOf } from './file-history';
 import { Gate } from './gate';
 import { Judge } from './judge';
 import { memoryDirOf } from './memory-work';
 import type { History, Images } from './opening';
 import { OWN_TOOLS } from './own-tools';
-import { foldersElsewhere, namedFiles, wordsOf, worksOn } from './program-changes';
 import { stopWithAll } from './quitting';
 import { reviewCall } from './review';
 import { forgetTask, Secrets } from './secrets';
 import { TaskWork } from './task-work';
 import { orAbort } from './tool-calls';
-import { watchFolder } from './workspace-changes';
 
 const DEFAULT_TURNS = 25;
 const DEFAULT_TIMEOUT_MS = 300_000;
-/** Keeping files takes no longer without a word. */
-const QUIET_MS = 1000;
-const KEEPING = '要改动的内容比较多，先留一份原样的副本，好随时能退回来，稍等一下……';
-
-const COPIES_GONE = '和更早的任务不能再退回文件了：改动前的副本太占地方，最早的已经清掉。';
 
 /** One run of the agent: model turns and tool calls until there is an answer, a limit is reached or somebody stops it. */
 export class AgentRuntime implements Runtime {
@@ -71,6 +59,7 @@ export class AgentRuntime implements Runtime {
   private readonly fetch: typeof fetch;
   private readonly toolContext: ToolContext;
   private readonly runningBefore: readonly LeftProgram[];
+  private readonly copies: Copies;
   private readonly gate: Gate;
   private readonly work: TaskWork;
   private snapshot: { rules: RuleEngine | null } | null = null;
@@ -78,7 +67,6 @@ export class AgentRuntime implements Runtime {
   private isAtWork = false;
   private isWaiting = false;
   private hasAnswer = false;
-  private readonly lateEnds: (() => Promise<void>)[] = [];
   private asksAgain = false;
 
   constructor(
@@ -102,8 +90,9 @@ export class AgentRuntime implements Runtime {
     if (!options.skipAutoRegister) this.addOwnTools();
     this.toolContext = this.makeToolContext();
     this.runningBefore = runningIn(this.toolContext.scratchDir!);
+    const { toolContext, events, secrets, fetch, maxTurns, taskId } = this;
+    this.copies = new Copies({ context, run: options, taskId, toolContext, send: events.send });
     this.gate = this.makeGate();
-    const { toolContext, events, secrets, fetch, maxTurns } = this;
     this.work = new TaskWork({
       context,
       options,
@@ -127,7 +116,7 @@ export class AgentRuntime implements Runtime {
     this.startedAt = performance.now();
     this.isAtWork = true;
     const forget = stopWithAll(this.context, this);
-    void this.beginHistory();
+    void this.copies.begin();
     const stopTimer = this.clock.after(this.options.timeout || DEFAULT_TIMEOUT_MS, () =>
       this.end(new RunEnd('本次任务的时间已用完', 'paused')),
     );
@@ -140,7 +129,7 @@ export class AgentRuntime implements Runtime {
       const result = lastWords ? `${message}\n\n${lastWords}` : message;
       return this.result({ success: false, error: message, result, summary: message, end: kind });
     } finally {
-      await this.endPrograms();
+      await this.copies.end();
       stopTimer();
       forget();
       this.isAtWork = false;
@@ -152,7 +141,7 @@ export class AgentRuntime implements Runtime {
 
   private async succeed(said: string): Promise<AgentRunResult> {
     this.hasAnswer = true;
-    await this.endPrograms();
+    await this.copies.end();
     const answer = this.secrets.reveal(said) + this.stillRunning();
     const { loop, calls } = this.work;
     const work = calls.deeds.outcome;
@@ -318,18 +307,6 @@ export class AgentRuntime implements Runtime {
     return answer.kind === 'yes' ? (answer.text ?? null) : null;
   }
 
-  /** A task that can't be taken back yet still answers; what changes files will say so. */
-  private async beginHistory(): Promise<void> {
-    const { startMessageId, workDir, sessionId = null } = this.options;
-    if (!startMessageId) return;
-    try {
-      await fileHistoryOf(this.context).begin(workDir, startMessageId, sessionId);
-      this.tellForgotten();
-    } catch (error) {
-      console.error('[Agent] 记录文件快照失败:', error);
-    }
-  }
-
   private makeGate(): Gate {
     const { options, context, toolContext, secrets, cards, ending } = this;
     const { workDir, requireConfirmWrite = false, requireConfirmExec = false, headlessAutoDeny = false } = options;
@@ -360,80 +337,10 @@ export class AgentRuntime implements Runtime {
         requireConfirmExec: requireConfirmExec || this.asksAgain,
         headless: headlessAutoDeny,
       }),
-      keep: (targets, signal) => this.keepFiles(targets, signal),
-      keepNamed: (toolName, args, signal) => this.keepNamed(toolName, args, signal),
-      watch: (toolName, args) => this.watchProgram(toolName, args),
+      copies: this.copies,
       onLate: () => this.end(new RunEnd('等待确认太久，任务已暂停', 'paused')),
       warn: (toolName, args) => this.review(toolName, args),
     });
-  }
-
-  private async keepFiles(targets: readonly TargetPath[], signal: AbortSignal): Promise<() => Promise<void>> {
-    const { taskId } = this;
-    if (!taskId) return async () => {};
-    const history = fileHistoryOf(this.context);
-    // Its file may have been busy when the task began.
-    if (history.pathsSince(taskId) === null) await this.beginHistory();
-    await this.noticed(history.keep(taskId, targets, signal));
-    this.tellForgotten();
-    return () => this.tried(history.written(taskId, targets));
-  }
-
-  private tellForgotten(): void {
-    const time = fileHistoryOf(this.context).hearForgotten();
-    if (time > 0) this.events.send({ type: 'notice', message: `${timeName(time)}${COPIES_GONE}` });
-  }
-
-  /** The user hears of copies that take long. */
-  private async noticed<T>(keeping: Promise<T>): Promise<T> {
-    const timer = setTimeout(() => this.events.send({ type: 'notice', message: KEEPING }), QUIET_MS);
-    try {
-      return await keeping;
-    } finally {
-      clearTimeout(timer);
-    }
-  }
-
-  private async keepNamed(toolName: string, args: JsonRecord, signal: AbortSignal): Promise<() => Promise<void>> {
-    const { taskId, toolContext, context } = this;
-    if (!taskId) return async () => {};
-    const workDir = resolveRealPath(toolContext.workDir) ?? toolContext.workDir;
-    const { asked, beside, free } = await namedFiles(args, workDir, guardFromContext(toolContext));
-    const isAsked = new Set(asked.map(({ path }) => path));
-    const isNamed = fileNamer(args, workDir, toolContext.command?.wholeFolders);
-    const isMeant = async (path: string): Promise<boolean> => isAsked.has(path) || isNamed(path);
-    const keep = async (targets: readonly TargetPath[], places: readonly string[]): Promise<() => Promise<void>> => {
-      const found = { free: places, isMeant };
-      const end = await this.noticed(fileHistoryOf(context).keepForNow(taskId, targets, found, signal));
-      return () => this.tried(end());
-    };
-    if (!worksOn(toolName, args)) return keep([...asked, ...beside], free);
-    this.lateEnds.push(await keep(asked, free));
-    return keep(beside, []);
-  }
-
-  /** Nobody knows when programs end that work on behind their calls: what they change until now is the task's. */
-  private async endPrograms(): Promise<void> {
-    for (const end of this.lateEnds.splice(0)) await end();
-  }
-
-  private async watchProgram(toolName: string, args: JsonRecord): Promise<() => Promise<void>> {
-    const { taskId, context } = this;
-    if (!taskId) return async () => {};
-    const workDir = resolveRealPath(this.toolContext.workDir) ?? this.toolContext.workDir;
-    // In a terminal it works on when the call has ended.
-    const end =
-      toolName === 'terminal' ? async () => null : await watchFolder(workDir, foldersElsewhere(args, workDir));
-    return async () => {
-      const changes = await end();
-      await this.tried(fileHistoryOf(context).note(taskId, changes, wordsOf(args)));
-      if (changes) await this.options.onProgramChanges?.(changes);
-    };
-  }
-
-  /** The call has ended, whatever becomes of what is noted about it. */
-  private tried(noting: Promise<void>): Promise<void> {
-    return noting.catch((error) => this.context.log.warn('[Agent] 没能记下命令改了哪些文件:', errorMessage(error)));
   }
 
   /** One snapshot for the whole task: a change counts from the next one on. */

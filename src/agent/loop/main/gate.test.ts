@@ -2,6 +2,7 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { agentContext, toolContext } from '../../../../testing/agent-run';
+import type { Admitted } from '../../tools/main/context';
 import { ToolRegistry } from '../../tools/main/registry';
 import type { CardContent } from './cards';
 import { Gate } from './gate';
@@ -39,7 +40,7 @@ test('a card tells what is lost where a whole file is written, by the path that 
   expect(shown[1]).toMatchObject({ folder: { count: 1, names: ['README.md'] } });
 });
 
-test('a call that was given up and ends later leaves the next one its files and its command', async () => {
+test('a call takes along what it was admitted with', async () => {
   const { workDir } = agentContext();
   const context = toolContext({ workDir, toolRegistry: new ToolRegistry() });
   const gate = new Gate({
@@ -47,22 +48,20 @@ test('a call that was given up and ends later leaves the next one its files and 
     secrets,
     judge: { verdict: () => ({ action: 'run', category: 'write' }), findOut },
     settings: () => ({}),
-    keep: async () => async () => {},
+    copies: { before: async () => async () => {} },
     holder: 'run',
     signal: context.abortSignal,
   } as never);
-  const admit = async (name: string, args: object) => (await gate.admit(name, args as never)) as { release(): unknown };
-  const givenUp = await admit('claude_code', { prompt: 'x' });
-  const next = await admit('file_write', { path: 'a.txt', content: '' });
-  givenUp.release();
-  expect(context.targets).toEqual([{ path: join(workDir, 'a.txt'), operation: 'write' }]);
-  await next.release();
-  expect(context.targets).toBeUndefined();
-
-  await admit('bash', { command: 'ls' });
-  expect(context.reading).toEqual({ line: 'ls' });
-  await admit('bash', { command: 'make' });
-  expect(context.reading).toBeUndefined();
+  const admittedWith = async (name: string, args: object) => {
+    const admission = (await gate.admit(name, args as never)) as { admitted: Admitted; release(): unknown };
+    await admission.release();
+    return admission.admitted;
+  };
+  expect((await admittedWith('file_write', { path: 'a.txt', content: '' })).targets).toEqual([
+    { path: join(workDir, 'a.txt'), operation: 'write' },
+  ]);
+  expect((await admittedWith('bash', { command: 'ls' })).reading).toEqual({ line: 'ls' });
+  expect((await admittedWith('bash', { command: 'make' })).reading).toBeUndefined();
 });
 
 test.each([
@@ -79,7 +78,7 @@ test.each([
     cards: { ask: async (content: CardContent) => shown.push(content) && { kind } },
     settings: () => ({}),
     audit() {},
-    keep: () => Promise.reject(new Error('ENOSPC: no space left on device, write')),
+    copies: { before: () => Promise.reject(new Error('ENOSPC: no space left on device, write')) },
     holder: kind,
     signal: context.abortSignal,
   } as never);

@@ -16,6 +16,7 @@ import type { ToolResult } from '../../tools/main/tool';
 import { isDryRun } from '../../tools/shared/deed';
 import { askedCall } from './asked-call';
 import type { Cards } from './cards';
+import type { Copies, End } from './copies';
 import { isDiskFull } from './file-history-room';
 import type { Judge, JudgeSettings } from './judge';
 import { NOTHING_FOUND, type Verdict } from './operation';
@@ -52,12 +53,7 @@ interface GateOptions {
   cards: Cards;
   settings(): JudgeSettings;
   audit(fields: AuditFields): void;
-  /** Keeps what a call is about to change. Ends with the signal. What it gives is to be called at the call's end. */
-  keep(targets: readonly TargetPath[], signal: AbortSignal): Promise<() => Promise<void>>;
-  /** The same for a program, as far as it is asked for by name. What it gives is to be called at the program's end. */
-  keepNamed?(name: string, args: JsonRecord, signal: AbortSignal): Promise<() => Promise<void>>;
-  /** Notes what the program changes besides, until that is called. */
-  watch?(name: string, args: JsonRecord): Promise<() => Promise<void>>;
+  copies: Pick<Copies, 'before'>;
   /** Who holds the files that a call writes. */
   holder: string;
   signal: AbortSignal;
@@ -67,20 +63,12 @@ interface GateOptions {
   warn(toolName: string, args: JsonRecord): Promise<string>;
 }
 
-async function inTurn(steps: readonly (() => Promise<void>)[]): Promise<void> {
-  for (const step of steps) await step();
-}
-
-/** Whether a call hands its work to a program that changes files by itself. */
-const startsProgram = (name: string): boolean =>
-  getToolMeta(name)?.category === 'exec' || /^(?:terminal|claude_code|mcp__.*)$/i.test(name);
-
 /** What stands between the model's call and the tool: the verdict, the user, other runs, and a copy for the way back. */
 export class Gate {
   /** Ends with the call under way: what a tool has asked is then of no use any more. */
   private callEnd = new AbortController();
   /** For programs that the one under way has started. */
-  private readonly programEnds: (() => Promise<void>)[] = [];
+  private readonly programEnds: End[] = [];
   /** What the user has said to calls before their turn, and to which reason. */
   private readonly answered = new WeakMap<JsonRecord, { isAllowed: boolean; reason: string }>();
 
@@ -91,13 +79,13 @@ export class Gate {
     asked: JsonRecord,
     { own, later }: PlaceInReply = { own: asked, later: [] },
   ): Promise<Admission> {
-    const { toolContext, secrets, keep, keepNamed, watch, holder, signal } = this.options;
+    const { toolContext, secrets, copies, holder, signal } = this.options;
     const answered = this.answered.get(own);
     if (answered?.isAllowed === false) return { instead: refusedBy(REFUSED_BY_USER) };
     const args = secrets.argsFor(name, asked);
     // Refused arguments change nothing: the tool says so itself.
     const tool = toolContext.toolRegistry.get(name);
-    if (tool?.validateArgs(args)) return { args, release() {} };
+    if (tool?.validateArgs(args)) return { args, admitted: {}, release() {} };
     const onlyLooks = isPreview(name, args);
     const deed = onlyLooks ? 'file_read' : name;
     const findTargets = async (): Promise<TargetPath[]> => {
@@ -107,11 +95,10 @@ export class Gate {
     let targets = await findTargets();
     const sent = secrets.sentBy(name, asked);
     const judged = await this.withSecrets(name, args, sent, await this.judge(deed, args, targets));
-    const { verdict, reading } = judged;
-    toolContext.command = judged.command;
+    const { verdict, command: found, reading } = judged;
     const command = verdict.action === 'run' && tool?.commandOf?.(tool.coerceArgs(args));
-    const fault = command || verdict.action === 'ask' ? await this.faultOf(name, args, targets) : null;
-    if (fault) return { args, fault, release() {} };
+    const fault = command || verdict.action === 'ask' ? await this.faultOf(name, args, targets, judged) : null;
+    if (fault) return { args, admitted: {}, fault, release() {} };
     const refusal = command ? await this.refuseOrAskForCommand(command) : null;
     if (refusal) return { instead: refusal };
     const unwritable = verdict.action === 'refuse' ? null : await this.refusalOfText(name, args, targets);
@@ -130,37 +117,29 @@ export class Gate {
     if (!(await fileWriteLock.acquire(changed, holder, signal))) throw signal.reason;
     const callEnd = new AbortController();
     this.callEnd = callEnd;
-    const ends: (() => Promise<void>)[] = [];
+    let end: End | undefined;
     const free = (): void => {
       callEnd.abort();
       fileWriteLock.release(changed, holder);
-      // A call that was given up may end during a later one.
-      if (this.callEnd !== callEnd) return;
-      toolContext.forceWrite = undefined;
-      toolContext.targets = undefined;
-      toolContext.reading = undefined;
     };
-    const release = (): unknown => {
-      const all = [...ends, ...this.programEnds.splice(0)];
-      return all.length === 0 ? free() : inTurn(all).finally(free);
+    const release = async (): Promise<void> => {
+      try {
+        await end?.();
+        for (const endProgram of this.programEnds.splice(0)) await endProgram();
+      } finally {
+        free();
+      }
     };
     try {
-      const end = await keep(targets, signal);
-      if (changed.length > 0) ends.push(end);
-      if (startsProgram(name) && !reading && keepNamed && watch)
-        ends.push(await keepNamed(name, args, signal), await watch(name, args));
+      end = await copies.before({ name, args, targets, command: found, reading }, signal);
     } catch (error) {
       const instead = signal.aborted ? null : await this.withoutCopy(deed, args, verdict, error);
       if (signal.aborted || instead) free();
       signal.throwIfAborted();
       if (instead) return { instead };
     }
-    if (changed.length > 0) {
-      toolContext.forceWrite = verdict.category === 'critical_write';
-      toolContext.targets = targets;
-    }
-    toolContext.reading = reading;
-    return { args, release };
+    const writes = changed.length > 0 && { forceWrite: verdict.category === 'critical_write', targets };
+    return { args, admitted: { command: found, reading, ...writes }, release };
   }
 
   /** null: the disk has no room for a copy, and the user wants the call all the same. */
@@ -175,11 +154,16 @@ export class Gate {
    * Why nobody needs to be asked about a call: it would fail anyway. Of files that nobody may look into unasked, even that
    * would tell something.
    */
-  private async faultOf(name: string, args: JsonRecord, targets: readonly TargetPath[]): Promise<ToolResult | null> {
+  private async faultOf(
+    name: string,
+    args: JsonRecord,
+    targets: readonly TargetPath[],
+    found: Judged,
+  ): Promise<ToolResult | null> {
     const { judge, settings, toolContext } = this.options;
     const looked = targets.map((target): TargetPath => ({ ...target, operation: 'read' }));
     const mayLook = judge.verdict('file_read', {}, looked, NOTHING_FOUND, settings()).action === 'run';
-    return (mayLook && (await toolContext.toolRegistry.get(name)?.failureOf(args, toolContext))) || null;
+    return (mayLook && (await toolContext.toolRegistry.get(name)?.failureOf(args, toolContext, found))) || null;
   }
 
   /** For tools that ask before they let a program of their own go on. */
@@ -205,10 +189,10 @@ export class Gate {
 
   /** Keeps what a program that has asked is about to change. */
   async keepFor(name: string, input: unknown): Promise<void> {
-    const { toolContext, signal, keep, keepNamed } = this.options;
+    const { toolContext, signal, copies } = this.options;
     const args = recordOf(input);
-    this.programEnds.push(await keep(await targetPaths(name, args, toolContext), signal));
-    if (startsProgram(name) && keepNamed) this.programEnds.push(await keepNamed(name, args, signal));
+    const targets = await targetPaths(name, args, toolContext);
+    this.programEnds.push(await copies.before({ name, args, targets, isWithin: true }, signal));
   }
 
   /** `folder`: where a command would run. */
@@ -290,12 +274,16 @@ export class Gate {
       const args = secrets.argsFor(name, tool?.coerceArgs(own) ?? own);
       if (tool?.validateArgs(args) || isPreview(name, args) || secrets.sentBy(name, own).length > 0) continue;
       const targets = await targetPaths(name, args, toolContext).catch(() => null);
-      const other = targets && (await this.judge(name, args, targets)).verdict;
+      const other = targets && (await this.judge(name, args, targets));
       const isSame = (['action', 'category', 'risk', 'reason'] as const).every(
-        (part) => other?.[part] === verdict[part],
+        (part) => other?.verdict[part] === verdict[part],
       );
       // One that would fail by now is looked at when its turn comes.
-      if (!isSame || (await this.faultOf(name, args, targets!)) || (await this.refusalOfText(name, args, targets!)))
+      if (
+        !isSame ||
+        (await this.faultOf(name, args, targets!, other!)) ||
+        (await this.refusalOfText(name, args, targets!))
+      )
         continue;
       alike.push({ own, call: await askedCall(name, args, toolContext) });
     }

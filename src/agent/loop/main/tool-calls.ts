@@ -4,7 +4,7 @@ import type { ModelToolCall } from '../../../chat/models/shared/tool-calls';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import { getToolMeta } from '../../security/shared/tool-meta';
 import type { ChatMessage } from '../../shared/messages';
-import type { ToolContext } from '../../tools/main/context';
+import type { Admitted, ToolContext } from '../../tools/main/context';
 import type { ToolRegistry } from '../../tools/main/registry';
 import { resultText } from '../../tools/main/result-text';
 import type { ToolResult } from '../../tools/main/tool';
@@ -26,7 +26,8 @@ const NOT_BEGUN = '还没有执行';
  * A call may run, or something takes its place: it was refused, or the user said no. Neither counts as a failure. `fault`:
  * it would fail, and does so without having run.
  */
-export type Admission = { args: JsonRecord; fault?: ToolResult; release(): unknown } | { instead: ToolResult };
+export type Admission =
+  { args: JsonRecord; admitted: Admitted; fault?: ToolResult; release(): unknown } | { instead: ToolResult };
 
 /** The arguments of a call as the model gave them, and those of the same tool's calls that follow in its reply. */
 export interface PlaceInReply {
@@ -151,13 +152,13 @@ export class ToolCalls {
   }
 
   private async execute(toolName: string, admission: Extract<Admission, { args: JsonRecord }>, named: JsonRecord) {
-    const { args, fault, release } = admission;
+    const { args, admitted, fault, release } = admission;
     const { registry, toolContext, send, mask, signal } = this.options;
     const toolCallId = randomUUID();
     const start = performance.now();
     this.lastTool = toolName;
     this.counts.totalCalls++;
-    const paths = changedIn(toolContext);
+    const paths = changedIn(admitted);
     await send({
       type: 'tool_start',
       toolName,
@@ -165,9 +166,8 @@ export class ToolCalls {
       args: cutTexts(args),
       ...(paths.length > 1 && { paths }),
     });
-    const onlyReads = toolContext.reading !== undefined;
     // A call that is given up may still write: it keeps its files until it has really ended.
-    const work = fault ? Promise.resolve(fault) : registry.execute(toolName, args, toolContext);
+    const work = fault ? Promise.resolve(fault) : registry.execute(toolName, args, toolContext, admitted);
     const ended = work.finally(release);
     this.underWay.set(toolCallId, { toolName, ended });
     const outcome = await orAbort(toolName === 'claude_code' ? this.orGiveUp(ended) : ended, signal);
@@ -175,7 +175,7 @@ export class ToolCalls {
     const elapsed = Math.round(performance.now() - start);
     const failed = outcome.success === false;
     if (failed) this.counts.totalErrors++;
-    if (!onlyReads) this.deeds.note(toolName, named, fateOf(outcome));
+    if (!admitted.reading) this.deeds.note(toolName, named, fateOf(outcome));
     const result = await orAbort(mask(outcome), signal);
     this.underWay.delete(toolCallId);
     await send(
@@ -211,7 +211,7 @@ function fateOf(outcome: ToolResult): Fate {
 }
 
 /** Which files a replacement in a whole folder changes, and where a file goes; elsewhere the arguments say it. */
-function changedIn({ targets = [] }: ToolContext): string[] {
+function changedIn({ targets = [] }: Admitted): string[] {
   const changed = targets.filter(({ operation, withFolder }) => operation !== 'read' && !withFolder);
   return changed.map(({ path }) => path);
 }

@@ -16,6 +16,16 @@ export interface Permission {
   reading?: ReadingLine;
 }
 
+/** What a call was admitted with, for its tool. */
+export interface Admitted extends Permission {
+  /** The user allowed it to overwrite a core file of the project. */
+  forceWrite?: boolean;
+  /** What it touches. A replacement in a whole folder changes no other files. */
+  targets?: readonly TargetPath[];
+  /** What was found out about its command. */
+  command?: CommandFindings;
+}
+
 /**
  * What a run hands to every call of its tools: one object, made by the runtime, that ends with the run. A tool that
  * needs a field and finds it missing fails in its own words.
@@ -62,15 +72,6 @@ export interface ToolContext {
   keepFor?(toolName: string, input: unknown): Promise<void>;
   /** What leaves for a model from within a tool goes through this first. */
   maskForModel(text: string): Promise<string>;
-
-  /** For the one call under way: the user allowed it to overwrite a core file of the project. */
-  forceWrite?: boolean;
-  /** For the one call under way: what it touches. A replacement in a whole folder changes no other files. */
-  targets?: readonly TargetPath[];
-  /** For the one call under way: what was found out about its command. */
-  command?: CommandFindings;
-  /** For the one call under way: its command only reads, and runs like this. */
-  reading?: ReadingLine;
 
   // Kept by tools from one call to the next.
   _pathGuard?: unknown;

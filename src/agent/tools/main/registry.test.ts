@@ -15,9 +15,9 @@ function setUp(implementation: ToolConfig['implementation'] = () => 'text') {
       new Tool({
         name,
         description: '',
-        implementation(args, given) {
+        implementation(...given) {
           calls.push(name);
-          return implementation(args, given);
+          return implementation(...given);
         },
       }),
     );

@@ -2,7 +2,7 @@ import { type JsonRecord, mapStrings } from '../../../base/data/shared/objects';
 import type { SecurityConfig } from '../../security/main/rules/security-config';
 import { getConfig } from '../../security/main/security';
 import { getToolMeta } from '../../security/shared/tool-meta';
-import type { ToolContext } from './context';
+import type { Admitted, ToolContext } from './context';
 import { fileNamer } from './file-namer';
 import { limitedResult } from './limited-result';
 import { CANCELLED } from './run-end';
@@ -54,14 +54,14 @@ export class ToolRegistry {
   }
 
   /** Never rejects. Whatever was allowed before a run's stop, nothing begins after it. */
-  async execute(name: string, args: JsonRecord, context: ToolContext): Promise<ToolResult> {
+  async execute(name: string, args: JsonRecord, context: ToolContext, admitted: Admitted = {}): Promise<ToolResult> {
     const tool = this.get(name);
     if (!tool) return { success: false, error: `Unknown tool: ${name}`, data: null };
     if (context.abortSignal.aborted) return { success: false, error: CANCELLED, data: null };
     const { cacheable, parallelSafe } = getToolMeta(name) ?? {};
     const kept = cacheable && this.takeKept(resultKey(name, args));
     if (kept) console.info('[ToolRegistry] 缓存命中:', name);
-    const result = kept || limitedResult(await this.callNoted(tool, args, context));
+    const result = kept || limitedResult(await this.callNoted(tool, args, context, admitted));
     if (result.success !== false) toolUsed.emit(name.toLowerCase(), args);
     if (!kept && cacheable && result.success) this.keep(resultKey(name, args), result);
     // Also a call that has failed may have changed something.
@@ -70,17 +70,17 @@ export class ToolRegistry {
   }
 
   /** What a program of the agent's changes is no news to it. */
-  private async callNoted(tool: Tool, args: JsonRecord, context: ToolContext): Promise<ToolResult> {
+  private async callNoted(tool: Tool, args: JsonRecord, context: ToolContext, admitted: Admitted): Promise<ToolResult> {
     const category = getToolMeta(tool.name)?.category ?? (tool.mcpServerName ? 'mcp' : '');
-    if (!CHANGES_FILES.has(category)) return tool.call(args, context);
+    if (!CHANGES_FILES.has(category)) return tool.call(args, context, admitted);
     const seen = seenFiles(context);
     const isProgram = category !== 'write' && category !== 'delete';
-    const targets = isProgram ? [] : (context.targets ?? (await targetPaths(tool.name, args, context)));
+    const targets = isProgram ? [] : (admitted.targets ?? (await targetPaths(tool.name, args, context)));
     const written = new Set(targets.filter(({ operation }) => operation !== 'read').map(({ path }) => path));
     const endWork = await (isProgram
-      ? seen.beginWork(fileNamer(args, context.workDir, context.command?.wholeFolders))
+      ? seen.beginWork(fileNamer(args, context.workDir, admitted.command?.wholeFolders))
       : seen.beginWork(async (path) => written.has(path), written));
-    return tool.call(args, context).finally(endWork);
+    return tool.call(args, context, admitted).finally(endWork);
   }
 
   clearCache(): void {

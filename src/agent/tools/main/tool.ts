@@ -2,7 +2,7 @@ import { errorMessage, isRecord, type JsonRecord, recordOf } from '../../../base
 import type { TargetPath } from '../../security/main/target-path';
 import { namedArguments, unknownArgument } from './argument-names';
 import { type ArgumentsOf, coerceArguments, type InputSchema, validateArguments } from './arguments';
-import type { ToolContext } from './context';
+import type { Admitted, ToolContext } from './context';
 import { withoutDescriptions } from './manual';
 
 /** What a call gives. The model reads it whole; a tool may add fields of its own. */
@@ -32,14 +32,14 @@ export interface ToolConfig<Schema extends InputSchema = InputSchema> {
   brief?: string;
   inputSchema?: Schema;
   /** A result with `success` is taken as it is; any other value is the data of a success, an error a failure. */
-  implementation(args: ArgumentsOf<Schema>, context: ToolContext): unknown;
+  implementation(args: ArgumentsOf<Schema>, context: ToolContext, admitted: Admitted): unknown;
   /** What is wrong with arguments that fit the schema, for the model; null for nothing. Nobody is asked about such a call. */
   faultIn?(args: JsonRecord): string | null;
   /**
    * Throws, or gives as a failure, what would make the call fail as things are now, and changes nothing: nobody is asked
    * about such a call. The implementation finds it out once more.
    */
-  check?(args: ArgumentsOf<Schema>, context: ToolContext): unknown;
+  check?(args: ArgumentsOf<Schema>, context: ToolContext, found: Pick<Admitted, 'command'>): unknown;
   /** The files that a call touches, where the usual names of its arguments don't tell. These may lack what is required. */
   targets?(args: JsonRecord, context: ToolContext): TargetPath[] | Promise<TargetPath[]>;
   /** The command that a call runs besides: the user is asked as if it were one for the shell. */
@@ -94,13 +94,13 @@ export class Tool {
   }
 
   /** Never rejects. Refused arguments change nothing. */
-  async call(args: JsonRecord, context: ToolContext): Promise<ToolResult> {
+  async call(args: JsonRecord, context: ToolContext, admitted: Admitted = {}): Promise<ToolResult> {
     const refusal = this.validateArgs(args);
     if (refusal) return { success: false, error: refusal, data: null, meta: { tool: this.name, timing: 0 } };
     const start = performance.now();
     const meta = () => ({ tool: this.name, timing: Math.round(performance.now() - start) });
     try {
-      const outcome = await this.implementation(this.coerceArgs(args), context);
+      const outcome = await this.implementation(this.coerceArgs(args), context, admitted);
       if (!isRecord(outcome) || !('success' in outcome))
         return { success: true, error: null, data: outcome, meta: meta() };
       return { ...(outcome as ToolResult), meta: { ...meta(), ...(outcome as ToolResult).meta } };
@@ -117,9 +117,13 @@ export class Tool {
   }
 
   /** The failure that the call would end in as things are now, or null. */
-  async failureOf(args: JsonRecord, context: ToolContext): Promise<ToolResult | null> {
+  async failureOf(
+    args: JsonRecord,
+    context: ToolContext,
+    found: Pick<Admitted, 'command'> = {},
+  ): Promise<ToolResult | null> {
     try {
-      const outcome = await this.check?.(this.coerceArgs(args), context);
+      const outcome = await this.check?.(this.coerceArgs(args), context, found);
       return isFailure(outcome) ? outcome : null;
     } catch (error) {
       return failure(errorMessage(error), { data: null });

@@ -6,7 +6,7 @@ import { trimmed } from '../../../../base/data/shared/text';
 import { replaceFileSync } from '../../../../base/files/main/atomic';
 import { isSafeFileName } from '../../../../base/files/main/paths';
 import type { TargetPath } from '../../../security/main/target-path';
-import type { ToolContext } from '../../../tools/main/context';
+import type { Admitted, ToolContext } from '../../../tools/main/context';
 import { checkWorkspace } from '../../../tools/main/guarded-path';
 import { type ToolResult, toolClass } from '../../../tools/main/tool';
 import {
@@ -46,9 +46,9 @@ export const SaveMemoryTool = toolClass({
     },
     required: ['description', 'type', 'content'],
   },
-  implementation: (args, context) => {
+  implementation: (args, context, admitted) => {
     try {
-      return save(args, context);
+      return save(args, context, admitted);
     } catch (error) {
       return { success: false, error: `保存记忆失败: ${errorMessage(error)}` };
     }
@@ -94,7 +94,7 @@ function placeFor(folder: string, args: JsonRecord): Place {
   return { file: `${slug}.md`, name: slug === given ? slug : name || slug };
 }
 
-function save(args: JsonRecord, { workDir, targets }: ToolContext): ToolResult {
+function save(args: JsonRecord, { workDir }: ToolContext, { targets }: Admitted): ToolResult {
   const folder = folderOf(workDir);
   const { file, name, known } = placeFor(folder, args);
   const path = join(folder, file);

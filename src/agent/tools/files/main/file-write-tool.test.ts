@@ -76,6 +76,6 @@ test('refuses what is missing, too long or out of bounds, and core files that th
   expect(await errorOf({ path: 'a', content: `${content}a` })).toMatch(/^Content too large: 5MB exceeds 5MB limit\./);
   expect(await errorOf({ path: `${root}/a`, content: '' })).toContain('拒绝写入');
   expect(await errorOf({ path: 'Package.json', content: '{}' })).toContain('项目关键文件（Package.json）');
-  context.forceWrite = true;
-  expect(await errorOf({ path: 'package.json', content: '{}' })).toBeNull();
+  const allowed = await tool.call({ path: 'package.json', content: '{}' }, context, { forceWrite: true });
+  expect(allowed.success).toBe(true);
 });

@@ -4,7 +4,7 @@ import type { JsonRecord } from '../../../../base/data/shared/objects';
 import { resolveRealPath } from '../../../../base/files/main/real-path';
 import { writeUserFile } from '../../../../base/files/main/user-file';
 import { CRITICAL_PATTERNS } from '../../../security/shared/core-files';
-import type { ToolContext } from '../../main/context';
+import type { Admitted, ToolContext } from '../../main/context';
 import { guardedPath } from '../../main/guarded-path';
 import { readBeside } from '../../main/read-beside';
 import { seenFiles } from '../../main/seen-files';
@@ -62,12 +62,12 @@ async function checked(args: JsonRecord, context: ToolContext): Promise<Writing>
   return { file_path, path, content, bytes };
 }
 
-async function writeWhole(args: JsonRecord, context: ToolContext): Promise<object> {
+async function writeWhole(args: JsonRecord, context: ToolContext, { forceWrite }: Admitted): Promise<object> {
   const { file_path, path, content, bytes } = await checked(args, context);
   if (content.length > MB)
     console.warn(`[FileWriteTool] 警告：内容较大 (${Math.round(content.length / 1024)}KB)，可能影响性能`);
   const place = slashed(relative(resolveRealPath(context.workDir) ?? context.workDir, path));
-  if (CRITICAL_PATTERNS.test(place) && !context.forceWrite)
+  if (CRITICAL_PATTERNS.test(place) && !forceWrite)
     throw new Error(`正在覆写项目关键文件（${place}），这是高风险操作，要用户先确认。`);
   await mkdir(dirname(path), { recursive: true });
   if (bytes) backUp(path, context);

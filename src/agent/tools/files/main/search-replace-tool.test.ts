@@ -66,7 +66,7 @@ test('counts and previews without writing', async () => {
 
 test('a folder call changes what was asked for and leaves alone what it would destroy', async () => {
   const foreign = Buffer.from('78ff', 'hex');
-  const { call, path, context, appDataDir } = workspace({
+  const { path, context, appDataDir } = workspace({
     'src/a.md': 'x x',
     'src/b/c.md': 'x',
     'src/NOTES.MD': 'x',
@@ -83,8 +83,8 @@ test('a folder call changes what was asked for and leaves alone what it would de
   expect(targets.map((target) => target.path).sort()).toEqual(
     ['src', 'src/a.md', 'src/b/c.md', 'src/late.md'].map(path),
   );
-  context.targets = targets.filter((target) => target.path !== path('src/late.md'));
-  expect(await call(tool, args)).toMatchObject({
+  const admitted = { targets: targets.filter((target) => target.path !== path('src/late.md')) };
+  expect(await tool.call(args, context, admitted)).toMatchObject({
     files_scanned: 6,
     files_affected: 2,
     total_matches: 3,
@@ -92,7 +92,10 @@ test('a folder call changes what was asked for and leaves alone what it would de
     results: expect.arrayContaining([{ file: 'src/a.md', matches: 2, sample: 'x' }]),
     message: expect.stringMatching(/^已在 2 个文件中替换 3 处（还有 1 个匹配的文件.*（2 个文件不是 UTF-8/),
   });
-  expect(await call(tool, args)).toMatchObject({ success: false, error: expect.stringContaining('一个也没有改') });
+  expect(await tool.call(args, context, admitted)).toMatchObject({
+    success: false,
+    error: expect.stringContaining('一个也没有改'),
+  });
   const now = (name: string): string => readFileSync(path(`src/${name}`), 'latin1');
   expect(['a.md', 'b/c.md', 'late.md', 'NOTES.MD', 'foreign.md', '.git/c.md'].map(now)).toEqual([
     'y y',

@@ -4,7 +4,7 @@ import { kindOf } from '../../../../base/files/main/entry-kind';
 import { writeUserFile } from '../../../../base/files/main/user-file';
 import { severalAtOnce } from '../../../../base/process/main/breaks';
 import type { TargetPath } from '../../../security/main/target-path';
-import type { ToolContext } from '../../main/context';
+import type { Admitted, ToolContext } from '../../main/context';
 import { guardedPath } from '../../main/guarded-path';
 import { readBeside } from '../../main/read-beside';
 import { namedTargets } from '../../main/target-paths';
@@ -54,11 +54,11 @@ export const SearchReplaceTool = toolClass({
   },
   targets,
   check: placeOf,
-  implementation(args, context) {
+  implementation(args, context, admitted) {
     const replacement = replacementOf(args);
     const path = placeOf(args, context);
     return args.directory
-      ? replaceInDirectory(args, replacement, context)
+      ? replaceInDirectory(args, replacement, context, admitted)
       : replaceInFile(args, path, replacement, context);
   },
 });
@@ -159,9 +159,14 @@ async function findInDirectory(
   return readBeside('replace-find', { ...replacement, root, filePattern }, context);
 }
 
-async function replaceInDirectory(args: JsonRecord, replacement: Replacement, context: ToolContext): Promise<object> {
+async function replaceInDirectory(
+  args: JsonRecord,
+  replacement: Replacement,
+  context: ToolContext,
+  admitted: Admitted,
+): Promise<object> {
   const found = await findInDirectory(args, replacement, context);
-  const files = isDryRun(args) ? found.files : await rewrite(found.files, replacement, context);
+  const files = isDryRun(args) ? found.files : await rewrite(found.files, replacement, context, admitted);
   const total = files.reduce((sum, { matches }) => sum + matches, 0);
   const late = found.files.length - files.length;
   const said =
@@ -189,8 +194,9 @@ async function rewrite(
   found: FolderMatches['files'],
   replacement: Replacement,
   context: ToolContext,
+  { targets }: Admitted,
 ): Promise<FolderMatches['files']> {
-  const kept = context.targets && new Set(context.targets.map(({ path }) => path));
+  const kept = targets && new Set(targets.map(({ path }) => path));
   const matches = new Map<string, number>();
   const wanted = found.filter(({ path }) => !kept || kept.has(path));
   if (wanted.length === 0 && found.length > 0)

@@ -50,23 +50,23 @@ export const BashTool = toolClass({
     required: ['command'],
   },
   faultIn: ({ command }) => lineFault(command),
-  async check({ command }, context) {
+  async check({ command }, context, found) {
     checkWorkspace(context.workDir);
-    await refuseToReplaceNews(command, context.workDir, context);
+    await refuseToReplaceNews(command, context.workDir, context, found);
   },
-  async implementation({ command, timeout_ms }, context) {
+  async implementation({ command, timeout_ms }, context, admitted) {
     // What is known of it has been judged.
-    const refusal = context.command?.command === command ? null : refusalNow(command, context);
+    const refusal = admitted.command?.command === command ? null : refusalNow(command, context);
     if (refusal) {
       auditRecord({ ...refusal.audit, decision: 'denied' });
       throw new Error(refusal.reason);
     }
-    await refuseToReplaceNews(command, context.workDir, context);
+    await refuseToReplaceNews(command, context.workDir, context, admitted);
     // Whoever writes 0 wants no limit, and not a command that is ended halfway.
     const timeoutMs = timeout_ms || DEFAULT_TIMEOUT_MS;
-    const { workDir, abortSignal, reading, scratchDir } = context;
+    const { workDir, abortSignal, scratchDir } = context;
     const runningBefore = runningIn(scratchDir ?? '');
-    const outcome = await execCommandAsync(command, workDir, timeoutMs, abortSignal, reading, scratchDir);
+    const outcome = await execCommandAsync(command, workDir, timeoutMs, abortSignal, admitted.reading, scratchDir);
     const { output, exitCode, error } = outcome;
     const hasLeftMore = runningIn(scratchDir ?? '').some((program) => !runningBefore.includes(program));
     const message = hasLeftMore

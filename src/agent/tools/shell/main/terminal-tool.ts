@@ -4,7 +4,7 @@ import { errorMessage, type JsonRecord } from '../../../../base/data/shared/obje
 import { trimmed } from '../../../../base/data/shared/text';
 import { kindOf } from '../../../../base/files/main/entry-kind';
 import { meantPath } from '../../../../base/files/main/paths';
-import type { ToolContext } from '../../main/context';
+import type { Admitted, ToolContext } from '../../main/context';
 import { checkWorkspace } from '../../main/guarded-path';
 import { failure, type ToolResult, toolClass } from '../../main/tool';
 import { refuseToReplaceNews } from './replaced-news';
@@ -66,27 +66,31 @@ export const TerminalTool = toolClass({
     if (action === 'spawn') return trimmed(command) ? lineFault(command) : 'spawn 需要 command 参数（要运行的命令）';
     return action === 'write' ? inputFault(input) : null;
   },
-  async check(args, context) {
+  async check(args, context, found) {
     reapIdleSessions();
     const { action, sessionId, cwd } = args;
     const hindered =
       action === 'spawn' ? hindrance(cwd, context.workDir) : action === 'write' ? missingSession(sessionId) : null;
-    return hindered ?? refuseNews(args, context);
+    return hindered ?? refuseNews(args, context, found);
   },
   // Its folder is judged like any path; what the command names is found in the command.
   targets: ({ cwd }, { workDir }) => (trimmed(cwd) ? [{ path: folderOf(cwd, workDir), operation: 'read' }] : []),
-  async implementation(args, context) {
+  async implementation(args, context, admitted) {
     reapIdleSessions();
-    await refuseNews(args, context);
+    await refuseNews(args, context, admitted);
     return { spawn: () => spawn(args, context), write, read, close }[args.action](args);
   },
 });
 
 /** What is typed may be a command like the one that began the session. */
-async function refuseNews({ action, command, sessionId, input, cwd }: JsonRecord, context: ToolContext): Promise<void> {
-  if (action === 'spawn') await refuseToReplaceNews(String(command), folderOf(cwd, context.workDir), context);
+async function refuseNews(
+  { action, command, sessionId, input, cwd }: JsonRecord,
+  context: ToolContext,
+  found: Pick<Admitted, 'command'>,
+): Promise<void> {
+  if (action === 'spawn') await refuseToReplaceNews(String(command), folderOf(cwd, context.workDir), context, found);
   const folder = action === 'write' && findSession(sessionId)?.folder;
-  if (folder) await refuseToReplaceNews(String(input), folder, context);
+  if (folder) await refuseToReplaceNews(String(input), folder, context, found);
 }
 
 async function spawn(
