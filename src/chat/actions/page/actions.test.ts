@@ -138,6 +138,11 @@ const WRITES: Record<ActionType, [fields: object, result: () => unknown, expecte
   ],
   complete_task: [{ text: '单词' }, () => stored('tasks')[1], { id: 't2', completed: true, completedAt: +NOW }],
   delete_task: [{ text: '背单词' }, () => ids('tasks'), ['t3']],
+  update_task: [
+    { text: '房租', new_dueDate: '2027-01-01', new_time: '18:30' },
+    () => stored('tasks')[2],
+    { id: 't3', text: '交房租', dueDate: '2027-01-01', time: '18:30', updatedAt: +NOW },
+  ],
   batch_move_tasks: [
     { action: 'move_to_next_week' },
     () => stored('tasks').map(({ dueDate }) => dueDate),
@@ -276,6 +281,8 @@ test.each<[string, object, Partial<Record<LoadedKey, unknown>>?]>([
   ['a task that repeats in an unknown way', { type: 'add_task', text: '过生日', repeat: { type: 'yearly' } }],
   ['a batch without texts', { type: 'add_task', text: 'a', batch: true, tasks: [{ text: '' }, null] }],
   ['a keyword of one character', { type: 'complete_task', text: '背' }],
+  ['a task changed to no time', { type: 'update_task', text: '房租', new_time: '下班后' }],
+  ['a task changed to what it is', { type: 'update_task', text: '房租', new_text: '交房租' }],
   [
     'six tasks at once',
     { type: 'delete_task', text: '任务' },
@@ -357,6 +364,9 @@ test.each([
     { type: 'add_task', batch: true, tasks: [{ text: '买菜' }, { text: '洗衣', priority: 'low' }] },
     '洗衣（日清单·低优先）',
   ],
+  [{ type: 'update_task', text: '房租', time: '下午3点' }, '交房租 → 15:00原来：不定时间'],
+  [{ type: 'update_task', text: '房租', new_text: '交房租和水电', date: '明天' }, '交房租 → 交房租和水电 → 明天'],
+  [{ type: 'reschedule_task', text: '背单词', due: '周六' }, '背单词 → 周六'],
   [{ type: 'delete_task', text: '单词' }, '「单词」背单词 （已完成）背单词'],
   [{ type: 'delete_task', id: 't3', text: '背单词' }, '「交房租」'],
   [{ type: 'batch_move_tasks', action: 'mark_all_done', task_ids: ['t2'] }, '批量操作 · 全部标记完成（1 条）'],
@@ -424,7 +434,7 @@ test.each([
   [{ type: 'add_diary', text: '下雪了' }, '今天 · 下雪了'],
   [{ type: 'editStickyNote', title: '菜谱', content: '土豆' }, '「菜谱」 改内容'],
   [{ type: '记账', amount: 35 }, '支出 · 其他 · ¥35.00'],
-  [{ type: 'update_task', text: '交房租' }, '还不会做这件事'],
+  [{ type: 'share_task', text: '交房租' }, '还不会做这件事'],
 ])('the card for %j says %s', (action, said) => {
   expect(cardOf(action)).toContain(said);
 });

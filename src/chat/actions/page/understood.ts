@@ -7,7 +7,7 @@ import type { ActionKind } from './kinds/kind';
 /** What models call the things that actions do; each row begins with our word. */
 const DEEDS = sameNames(
   'add create new record log save insert write make set',
-  'update edit modify change correct revise',
+  'update edit modify change correct revise reschedule postpone',
   'delete remove erase cancel',
   'complete finish done tick',
   'invoke call run use start',
@@ -33,6 +33,7 @@ const FIELDS: SameNames = sameNames(
   'note_title title new_title',
   'title name subject heading',
   'new_content content text body',
+  'new_text new_title new_content new_name',
   'note_keyword note keyword new_note',
   'new_amount amount price',
   'amount price cost money value sum total budget limit',
@@ -40,8 +41,8 @@ const FIELDS: SameNames = sameNames(
   'total target amount',
   'new_category category',
   'txn_type transaction_type kind direction',
-  'dueDate due deadline due_day',
-  'time clock remind_at reminder_time due_time',
+  'dueDate new_dueDate new_date due deadline due_day',
+  'time new_time clock remind_at reminder_time due_time',
   'mood emotion feeling value',
   'folder_name folder target_folder group',
   'old_name name',

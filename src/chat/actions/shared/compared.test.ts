@@ -12,7 +12,13 @@ test.each<[string, { type: string }, string[]]>([
   ['明天提醒我开会', task({}), ['你说的是「明天」，这里是「没有日期」']],
   ['今天体重128斤', { type: 'add_body_record', weight: 60 } as never, ['你说的是「64 kg」，这里是「60 kg」']],
   ['卖旧书赚了60', bill({ amount: 60 }), ['你说的是「收入」，这里是「支出」']],
+  [
+    '开会改到后天',
+    { type: 'update_task', text: '开会', new_dueDate: '明天' } as never,
+    ['你说的是「周六」，这里是「明天」'],
+  ],
   ['打车改成20', { type: 'update_transaction', new_amount: 25 } as never, ['你说的是「20」，这里是「25」']],
+  ['后天的会挪到下午3点', { type: 'update_task', text: '会', new_time: '15:00' } as never, []],
   ['晚饭 68', bill({ amount: '68元' }), []],
   ['午饭35晚饭60', bill({ amount: 60 }), []],
   ['奶茶15一杯，买了3杯', bill({ amount: 45 }), []],

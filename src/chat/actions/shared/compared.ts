@@ -49,16 +49,19 @@ export function inOwnUnit(action: ChatAction, words: string, now: Date): ChatAct
 
 /** Where an action says something else than its user did, both in one line. In doubt nothing is compared. */
 export function differences(action: ChatAction, words: string, now: Date): string[] {
-  const isTask = action.type === 'add_task' && !Array.isArray(action.tasks);
+  const isChanged = action.type === 'update_task';
+  const isTask = isChanged || (action.type === 'add_task' && !Array.isArray(action.tasks));
   const isBill = action.type === 'add_transaction';
   const { day, time, number } = saidIn(words, now, isTask ? 'future' : 'past');
   const found: (string | false | undefined)[] = [];
   const name = (date: string): string => dayName(date, localDateStr(now));
   if (isTask) {
-    const due = dueDayOf(action.dueDate ?? action.date, now);
-    const clock = clockOf(action.time, action.dueDate ?? action.date);
-    found.push(day && due !== day && both(name(day), due ? name(due) : '没有日期'));
-    found.push(time && clock !== time && both(time, clock || '没有时间'));
+    const date = (isChanged ? action.new_dueDate : action.dueDate) ?? action.date;
+    const due = dueDayOf(date, now);
+    const clock = clockOf(isChanged ? action.new_time : action.time, date);
+    // Of a task that is there, the user may name the old ones.
+    found.push(day && due !== day && (due || !isChanged) && both(name(day), due ? name(due) : '没有日期'));
+    found.push(time && clock !== time && (clock || !isChanged) && both(time, clock || '没有时间'));
   } else if (isBill || ['add_diary', 'add_body_record', 'record_mood'].includes(action.type)) {
     const date = dayOf(action.date, now);
     found.push(day && date !== day && both(name(day), name(date)));

@@ -49,12 +49,14 @@ export const isNamedIn = (text: string, action: ChatAction): boolean =>
 export function amended(made: ChatAction, asked: Date, change: ChatAction): ChatAction | null {
   const [deed, thing] = [/^(?:update|edit)_/, made.type.replace(/^add_/, '')];
   if (!made.type.startsWith('add_') || !deed.test(change.type) || change.type.replace(deed, '') !== thing) return null;
-  const word = trimmedText(change.note_keyword ?? change.note_title);
+  const word = trimmedText(change.note_keyword ?? change.note_title ?? change.text);
   if (word && !namesOf(made).some((name) => name && (name.includes(word) || word.includes(name)))) return null;
   const day = saidIn(change.date) && dayIn(change.date, new Date());
   if (day && day !== dayIn(made.date, asked)) return null;
   const news: JsonRecord = Object.fromEntries(
-    fieldsOf(change).flatMap(([name, text]) => (name.startsWith('new_') && text ? [[name.slice(4), text]] : [])),
+    Object.entries(change).flatMap(([name, value]) =>
+      name.startsWith('new_') && trimmedText(value) ? [[name.slice(4), value]] : [],
+    ),
   );
   return Object.keys(news).length > 0 ? { ...made, ...news } : null;
 }

@@ -22,7 +22,13 @@ declare module '../../../shell/modules/page/modules' {
       Pick<typeof taskRules, 'isTaskOverdue' | 'isTaskDueToday'>,
       Pick<
         typeof tasks,
-        'getTasks' | 'addTask' | 'toggleTask' | 'deleteTask' | 'clearCompletedTasks' | 'generateOverdueRecurringTasks'
+        | 'getTasks'
+        | 'addTask'
+        | 'changeTask'
+        | 'toggleTask'
+        | 'deleteTask'
+        | 'clearCompletedTasks'
+        | 'generateOverdueRecurringTasks'
       >,
       Pick<typeof taskPane, 'renderTaskList' | 'showTask'>,
       Pick<typeof itinerary, 'renderItinerary'> {}

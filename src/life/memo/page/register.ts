@@ -11,6 +11,7 @@ import { registerMemoPage } from './memo';
 import { renderTaskList, showTask } from './task-pane';
 import {
   addTask,
+  changeTask,
   clearCompletedTasks,
   deleteTask,
   generateOverdueRecurringTasks,
@@ -26,6 +27,7 @@ export function registerMemo(): void {
   publish('removeDiaries', removeDiaries);
   publish('getTasks', getTasks);
   publish('addTask', addTask);
+  publish('changeTask', changeTask);
   publish('toggleTask', toggleTask);
   publish('deleteTask', deleteTask);
   publish('clearCompletedTasks', clearCompletedTasks);

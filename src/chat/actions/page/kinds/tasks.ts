@@ -7,11 +7,22 @@ import { followUp, modules } from '../../../../shell/modules/page/modules';
 import { keep } from '../../../../shell/store/page/keep';
 import type { Day, TaskRecord } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
-import { clockOf, dueDayOf, keyNamed, NotFound, Refusal, textUnder, trimmedText, Unclear } from '../../shared/fields';
+import {
+  CLEAR,
+  clockOf,
+  dueDayOf,
+  keyNamed,
+  NotFound,
+  newText,
+  Refusal,
+  textUnder,
+  trimmedText,
+  Unclear,
+} from '../../shared/fields';
 import { fewFound, found, identified, MAX_DELETED, meantBy, namedBy, oneFound } from '../../shared/matching';
 import { forEachDay, PERIODS, type Period, periodIn, repeatOf } from '../../shared/task-fields';
-import { type ActionKind, type IdOf, type Plan, reached, spoken, targetsOf } from './kind';
-import { changed, isMade, listOf } from './lists';
+import { type ActionKind, before, type IdOf, type Plan, reached, spoken, targetsOf } from './kind';
+import { changed, isMade, listOf, realChanges } from './lists';
 
 const WHAT = '这条任务';
 const FIELDS = ['period', 'priority', 'repeat', 'dueDate', 'date', 'time'];
@@ -114,6 +125,23 @@ function taskToComplete(action: ChatAction, now: Date): TaskRecord {
   return isOne ? meant[0]! : oneFound(meant, WHAT, fullName);
 }
 
+function taskToChange(action: ChatAction): TaskRecord {
+  const open = listOf('tasks').filter(({ completed }) => !completed);
+  return oneFound(meantBy(action, 'text', open, textOfTask), WHAT, fullName);
+}
+
+function changesOf(task: TaskRecord, { new_text, new_dueDate, date, new_time }: ChatAction, now: Date) {
+  const isCleared = (value: unknown): boolean => trimmedText(value) === CLEAR;
+  const day = new_dueDate ?? date;
+  const time = isCleared(new_time) ? null : clockOf(new_time, day);
+  if (time === undefined) throw new Unclear('没说清是几点');
+  return realChanges<Pick<NewTask, 'text' | 'dueDate' | 'time'>>(task, {
+    text: newText(new_text)?.trim() || undefined,
+    dueDate: isCleared(day) ? null : (dueDayOf(day, now) ?? undefined),
+    time: isCleared(new_time) ? null : (time ?? undefined),
+  });
+}
+
 /** The finished rounds of a repeating task don't make it too many: then those to do are meant. */
 function tasksToDelete(action: ChatAction): TaskRecord[] {
   const tasks = meantBy(action, 'text', listOf('tasks'), textOfTask);
@@ -181,6 +209,26 @@ export const taskKinds = {
       };
     },
   },
+  update_task: {
+    label: '修改任务',
+    fields:
+      'text（现在的文字，或者至少 2 个字的关键词）、new_text、new_dueDate（YYYY-MM-DD）、new_time（HH:MM）。后三项改哪项写哪项。清单上已经有的事换个日子或时间，就用这个，不要再加一条',
+    follows: true,
+    plan(action, now): Plan {
+      const task = taskToChange(action);
+      const changes = changesOf(task, action, now);
+      const whenOf = (details: TaskRecord): string => timeOf(details, now) || '不定时间';
+      const isMoved = 'dueDate' in changes || 'time' in changes;
+      return {
+        line: [task.text, changes.text, isMoved && whenOf({ ...task, ...changes })].filter(Boolean).join(' → '),
+        details: [isMoved && before(whenOf(task))],
+        targets: targetsOf([task], fullName),
+        act() {
+          if (!modules.changeTask?.(task.id, changes)) throw new Refusal('任务没有改好');
+        },
+      };
+    },
+  },
   complete_task: {
     label: '完成任务',
     fields: 'text（任务文字里的关键词）',
@@ -206,7 +254,7 @@ export const taskKinds = {
   batch_move_tasks: {
     label: '批量任务操作',
     fields:
-      'action（"move_to_today"、"move_to_tomorrow"、"move_to_next_week"、"mark_all_done"）、tasks（数组，写任务的原文，如 ["买菜"]；空数组是今天没做完的全部（移到今天时，是以前没做完的全部），["all"] 是所有日子没做完的）。把任务改到这几天，就用这个，不要删了重建',
+      'action（"move_to_today"、"move_to_tomorrow"、"move_to_next_week"、"mark_all_done"）、tasks（数组，写任务的原文，如 ["买菜"]；空数组是今天没做完的全部（移到今天时，是以前没做完的全部），["all"] 是所有日子没做完的）。一批任务一起改到这几天，或者一起勾掉，才用这个',
     plan(action, now): Plan {
       const [name, days = null] = BATCHES.get(action.action) ?? [];
       if (!name) throw new Unclear('没有这种批量操作');
