@@ -9,6 +9,8 @@ import type { Pet } from '../shared/record';
 import { currentPet } from './pet';
 
 const FROM_HOUR = 21;
+/** The evening of the last try: where the disk didn't take the entry, the next start tries again. */
+let triedOn: Day | undefined;
 
 function statsOf(pet: Pet, diaries: readonly DiaryRecord[], today: Day): DayStats {
   const interactions = pet.history.flatMap((entry) =>
@@ -34,7 +36,7 @@ function statsOf(pet: Pet, diaries: readonly DiaryRecord[], today: Day): DayStat
 function writePetDiary(now = new Date()): void {
   const pet = currentPet();
   const today = localDateStr(now);
-  if (!pet || now.getHours() < FROM_HOUR || pet.petDiaryLastDate === today) return;
+  if (!pet || now.getHours() < FROM_HOUR || [pet.petDiaryLastDate, triedOn].includes(today)) return;
   const isLost = !Store.load('diaries') && Store.load('backupMemory')?.lost.diaries;
   if (isLost || Store.getLoadCorruptKeys().includes('diaries')) return;
   const diaries = Store.load('diaries', []);
@@ -42,6 +44,7 @@ function writePetDiary(now = new Date()): void {
   const recent = pet.petDiaryRecentQuiet;
   const { content, quiet } = petDiary(statsOf(pet, diaries, today), today, recent);
   const timestamp = now.getTime();
+  triedOn = today;
   const entry: DiaryRecord = { id: `petdiary_${timestamp}`, date: today, content, timestamp, pet: true };
   void keep({
     diaries: inKeyOrder('diaries', [entry, ...diaries]),

@@ -72,3 +72,12 @@ test('whoever never quits has a pet diary each evening', async () => {
   vi.advanceTimersByTime(2 * 24 * 3_600_000);
   expect(store.load('diaries')?.map(({ date }) => date)).toEqual(['2026-03-03', '2026-03-02']);
 });
+
+test('while the disk is full, the pet diary is tried once an evening', async () => {
+  const store = await start({ diaries: [], petState: { coins: 30 } });
+  const save = vi.spyOn(store, 'save').mockResolvedValue(undefined);
+  vi.advanceTimersByTime(11 * 3_600_000);
+  expect(save).toHaveBeenCalledTimes(1);
+  vi.advanceTimersByTime(24 * 3_600_000);
+  expect(save).toHaveBeenCalledTimes(2);
+});
