@@ -41,9 +41,9 @@ test('an article that the user explains, or quotes, is nothing that they have li
 
 test('the model is told the day, and the name where there is one', () => {
   expect(buildDiaryPrompt({ dateStr: '2025-03-03', summary: ' 聊了论文 ', userName: '小林' })[1]?.content).toBe(
-    '日期：2025-03-03（周一）\n用户姓名：小林\n\n当天对话摘要：\n聊了论文',
+    '日期：2025-03-03（周一）\n用户姓名：小林\n\n这一天：\n聊了论文',
   );
-  expect(buildDiaryPrompt({ dateStr: '2025-3-3', summary: '' })[1]?.content).toMatch(/^日期：2025-3-3\n\n当天/);
+  expect(buildDiaryPrompt({ dateStr: '2025-3-3', summary: '' })[1]?.content).toMatch(/^日期：2025-3-3\n\n这一天/);
   expect(getWeekdayZh('2025-02-30')).toBe('');
 });
 
@@ -52,6 +52,11 @@ test.each([
   ['an introduction', '以下是为你生成的日记：\n今天下雨。', '今天下雨。'],
   ['a first sentence that only looks like one', '这是我的日记，记录今天的事', '这是我的日记，记录今天的事'],
   ['heading and date', '# 日记\n2025年3月3日 周一\n今天下雨。', '今天下雨。'],
+  [
+    'a date in bold',
+    '好的，这是你的日记草稿：\n\n**2025年3月3日 周一 晴**\n\n今天下雨。\n\n需要我帮你再改改吗？',
+    '今天下雨。',
+  ],
   ['a date behind a blank line', '# 日记\n\n2025年3月3日\n今天下雨。', '2025年3月3日\n今天下雨。'],
   ['a third such line', '# 日记\n2025-03-03\n# 雨\n今天', '# 雨\n今天'],
   ['quote marks and bold', '> 今天**下雨**。\r\n>很大。', '今天下雨。\n很大。'],

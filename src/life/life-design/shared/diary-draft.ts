@@ -1,12 +1,14 @@
 import { parseDay, tsToLocalDate, weekdayOf } from '../../../base/data/shared/dates';
 import { cutText } from '../../../base/data/shared/text';
+import { bareText } from '../../../chat/models/shared/bare-text';
 import type { ChatMessage, Day } from '../../../shell/store/shared/records';
+import { withoutEmphasis } from '../../../shell/ui/shared/emphasis';
 import { withoutQuotes } from '../../../shell/ui/shared/quote-block';
 import { splitFeynmanMessage } from '../../knowledge/shared/feynman';
 
 export const MAX_DRAFT_CHARS = 2000;
 
-export const DIARY_SYSTEM_PROMPT = `你是Lorwen，替用户写日记的伙伴。用户会给你当天的对话，有的是用第三人称写的摘要，有的是和你聊天的原话，还可能有当天的任务、账单、专注这些记录；请把它们改写成一篇日记草稿，就像用户自己在写今天。
+export const DIARY_SYSTEM_PROMPT = `你是Lorwen，替用户写日记的伙伴。下面是用户这一天和你聊的话，和当天的任务、账单、专注这些记录，有哪样给哪样。请把它们改写成一篇日记草稿，就像用户自己在写今天。
 
 要求：
 1. 用第一人称。「我」该出现就出现，不要通篇省掉主语；语气平实，像写给自己看的。
@@ -68,7 +70,7 @@ export function buildDiaryPrompt(day: DiaryDay): { role: 'system' | 'user'; cont
     `日期：${date}${weekday && `（${weekday}）`}`,
     ...(name ? [`用户姓名：${name}`] : []),
     '',
-    '当天对话摘要：',
+    '这一天：',
     summary,
   ];
   return [
@@ -78,11 +80,11 @@ export function buildDiaryPrompt(day: DiaryDay): { role: 'system' | 'user'; cont
 }
 
 const HEADING = /^#{1,6}\s/;
-const INTRO = /(?:以下是|这是|为你生成|根据).{0,25}(?:日记|草稿)[:：]$/;
-const DATE_LINE = /^[\d\s.\-/,，年月日周星期一二三四五六天]+$/;
+/** Some end in the weather. */
+const DATE_LINE = /^[\d\s.\-/,，年月日周星期一二三四五六天]+(?:多云|晴|阴|小?雨|雪)?$/;
 
 const isNoise = (line: string): boolean =>
-  HEADING.test(line) || (line.length <= 40 && INTRO.test(line)) || (line.length <= 25 && DATE_LINE.test(line));
+  HEADING.test(line) || (line.length <= 25 && DATE_LINE.test(withoutEmphasis(line)));
 
 /** Without what models like to put in front of a text: at most two such lines. */
 function withoutOpening(lines: readonly string[]): string[] {
@@ -101,7 +103,7 @@ export function cleanDraftText(raw: unknown): string {
     .replace(/\r\n?/g, '\n')
     .split('\n')
     .filter((line) => !line.trimStart().startsWith('```'));
-  const text = withoutOpening(lines)
+  const text = withoutOpening(bareText(lines.join('\n')).split('\n'))
     .map((line) => line.replace(/^\s{0,3}>\s?/, '').replace(/\*\*(.+?)\*\*/g, '$1'))
     .join('\n');
   return cutText(

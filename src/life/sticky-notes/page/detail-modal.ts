@@ -13,7 +13,7 @@ import { findFormDraft, keepFormDraft } from '../../../shell/ui/page/form-drafts
 import { CAME_BACK, JOINED } from '../../../shell/ui/page/record-form';
 import { showToast } from '../../../shell/ui/page/toast';
 import type { NoteFields } from '../shared/notes';
-import { expandPrompt, formatTime, readExpansion } from '../shared/texts';
+import { expandPrompt, formatTime, readExpansion, strangeNumbers } from '../shared/texts';
 import { askModel } from './ask-model';
 import { deleteStickyNote } from './board';
 import { getFolderName } from './folder-records';
@@ -101,6 +101,7 @@ function enterEditMode(): void {
     suggested = '';
     content().value = draft;
   }
+  showOwnText();
   showMode('edit');
   content().focus();
 }
@@ -120,6 +121,13 @@ let suggested = '';
 const hasWorkedOn = (form?: Form | null): boolean =>
   typeof form?.own === 'string' && ![form.own, suggested].includes(content().value);
 
+/** Beside the model's text, as long as that stands in its place. */
+function showOwnText(): void {
+  const own = open?.form?.own;
+  byId('sticky-detail-own')!.hidden = !own;
+  setText('sticky-detail-own-text', own ?? '');
+}
+
 function takeOwnText(): void {
   if (!open?.form || open.form.own === null) return;
   content().value = open.form.own;
@@ -130,6 +138,7 @@ function endSuggestion(): void {
   if (!open?.form) return;
   open.form.own = null;
   keepFormDraft(DRAFT, open.id);
+  showOwnText();
 }
 
 function onInput(): void {
@@ -301,7 +310,8 @@ async function aiExpand(): Promise<void> {
   suggested = text;
   replaceText(content(), text);
   autosave.cancel();
-  showToast('AI 已扩展，点击保存更新');
+  showOwnText();
+  showToast(strangeNumbers(text, `${note.title}\n${form!.own}`) || 'AI 已扩展，点击保存更新');
 }
 
 /** `whenClosed` runs once the dialog has left the screen. */
@@ -312,6 +322,7 @@ export function initDetailModal(whenClosed: () => void): void {
   onEnter(title(), () => void saveByWord());
   onClick('sticky-edit-btn', enterEditMode);
   onClick('sticky-save-btn', saveByWord);
+  onClick('sticky-detail-back', () => replaceText(content(), open?.form?.own ?? content().value));
   onClick('sticky-delete-btn', () => void deleteNote());
   onClick('sticky-archive-btn', toggleArchive);
   onClick('sticky-copy-btn', () => void copyNote());

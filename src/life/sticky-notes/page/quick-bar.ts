@@ -4,7 +4,7 @@ import { onEnter } from '../../../base/dom/page/keys';
 import { keeping } from '../../../shell/store/page/keep';
 import type { Autosave } from '../../../shell/ui/page/autosave';
 import { showToast } from '../../../shell/ui/page/toast';
-import { draftPrompt, readDraft } from '../shared/texts';
+import { draftPrompt, readDraft, strangeNumbers } from '../shared/texts';
 import { askModel } from './ask-model';
 import { chosenEntry, unhideNote } from './folder-list';
 import { chosenColor, colorDots, fillFolders, onAiButton } from './note-controls';
@@ -110,7 +110,8 @@ async function aiGenerate(): Promise<void> {
   typed?.flush();
   exchange({ name: draft.title, text: draft.content });
   // Whoever has gone on to another page meanwhile hears where it is.
-  showToast(title().checkVisibility() ? 'AI 已生成，点击添加保存' : '便利贴写好了，在「想法便利贴」里等你添加');
+  const done = strangeNumbers(draft.content, `${keywords}\n${details}`) || 'AI 已生成，点击添加保存';
+  showToast(title().checkVisibility() ? done : '便利贴写好了，在「想法便利贴」里等你添加');
 }
 
 /** A title is one short line: whatever else is pasted there goes whole into the text. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { formatTime, readDraft, readExpansion, readTitle } from './texts';
+import { formatTime, readDraft, readExpansion, readTitle, strangeNumbers } from './texts';
 
 const now = new Date(2025, 5, 10, 12).getTime();
 
@@ -24,11 +24,21 @@ test.each([
   ['标题：\n内容：燕麦', { title: '关键词', content: '燕麦' }],
   ['```markdown\n【标题】早餐\n【内容】燕麦\n```', { title: '早餐', content: '燕麦' }],
   ['好的，写好了：\n标题：早餐\n内容：燕麦', { title: '早餐', content: '燕麦' }],
+  [
+    '好的！\n\n**标题：** 早餐\n**内容：** \n- [ ] 燕麦\n\n需要我帮你设置提醒吗？',
+    { title: '早餐', content: '- 燕麦' },
+  ],
+  ['以下是要买的：\n燕麦', { title: '关键词', content: '以下是要买的：\n燕麦' }],
   ['时间：周三\n地点：二楼\n内容：排期', { title: '关键词', content: '时间：周三\n地点：二楼\n内容：排期' }],
   ['【标题】例会\n时间：周三\n内容：排期', { title: '例会', content: '时间：周三\n内容：排期' }],
 ])('the draft %j', (reply, draft) => {
   expect(readDraft(reply, '关键词')).toEqual(draft);
   expect(readExpansion(reply)).toBe(draft.content);
+});
+
+test('numbers that the user never wrote are named, those of a list are not', () => {
+  expect(strangeNumbers('1. 周六 10:00 打疫苗\n2. 猫砂 10kg', '周六打疫苗，猫砂 10kg')).toMatch(/^10:00 是/);
+  expect(strangeNumbers('留存 15%', '留存 15%')).toBe('');
 });
 
 test.each([
