@@ -86,6 +86,12 @@ test('today’s diaries push out the older ones', () => {
   expect(text).not.toContain('第99篇');
 });
 
+test('a note that holds a login says nothing of its user', () => {
+  const note = (title: string, content: string): object => ({ title, content, createdAt: 1 });
+  const stickynotes = [note('测试账号', 'demo07 / spring-88'), note('书单', '小王子')];
+  expect(source({ stickynotes })).toMatch(/【便利贴】\n未分类｜书单：小王子(?!\n未分类)/);
+});
+
 test('a broken record costs only its own section', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   expect(source({ ...DATA, workModeProjects: [{ nodes: [null] }] })).toMatch(/【便利贴】[^【]+【心情\/签到】/);

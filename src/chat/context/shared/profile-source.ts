@@ -9,6 +9,7 @@ import { isFinished } from '../../../life/study/shared/goals';
 import { hideLogins } from '../../../shell/log/shared/logins';
 import type { DataArea } from '../../../shell/store/shared/records';
 import { MAX_PROFILE } from './daily-profile';
+import { NAMES_LOGIN } from './digest/nearest';
 import { portraitOf } from './portrait';
 import { diaryDay, folderNames, titleOf } from './record-texts';
 import { userFactLines, userRuleLines } from './user-facts';
@@ -148,7 +149,9 @@ function goalLines(records: UserRecords): string[] {
 
 function noteLines(records: UserRecords): string[] {
   const folderOf = folderNames(records);
-  return newest(records.list('stickynotes'), 15).map((note) => {
+  // A login says nothing of the person.
+  const notes = records.list('stickynotes').filter(({ title, content }) => !NAMES_LOGIN.test(`${title} ${content}`));
+  return newest(notes, 15).map((note) => {
     const content = note.content ? `：${brief(note.content, 140)}` : '';
     return `${folderOf(note)}｜${brief(titleOf(note), 60)}${content}`;
   });

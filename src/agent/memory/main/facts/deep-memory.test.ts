@@ -93,6 +93,14 @@ test('what failed or was not reached comes again, also of a task that has gone o
   expect(store.getMeta().processedTasks).not.toContain('msg_0');
 });
 
+test('whoever looks for facts hears which of them are known', async () => {
+  const { archive, scan, store, asked } = sessions('[]');
+  for (const content of ['用户喜欢乌龙茶', '用户住在杭州']) store.insert(content);
+  archive('msg_1', LONG);
+  await scan();
+  expect(asked[0]).toMatch(/^已经记住的：\n- 用户喜欢乌龙茶\n\n请从/);
+});
+
 test('a long fact keeps no half of a number', async () => {
   const { archive, scan, store } = sessions(fact(`${'长'.repeat(493)}13912345678`));
   archive('msg_1', LONG);

@@ -173,6 +173,7 @@ class Scan {
       const { facts, usage, model, local } = await extractFacts(extractTranscript(messages), {
         ...this.options,
         workDir,
+        known: this.store.load().map(({ content }) => content),
       });
       this.addCost({ usage, model, local });
       for (const { content, tags } of forgotten.has(taskId) ? [] : facts) {

@@ -6,6 +6,7 @@ import { withoutThoughts } from '../../../../chat/models/shared/thought-filter';
 import { hideTokens } from '../../../security/shared/session-map';
 import { type ChatMessage, COMPACTED, callsOf, ownMessages } from '../../../shared/messages';
 import { withoutForgotten } from '../../shared/forgotten';
+import { isAbout } from '../../shared/tokenize';
 import { type MemoryCall, placeOf } from '../conveyor/files';
 import { failureIn } from '../conveyor/transcript';
 
@@ -26,7 +27,10 @@ const INSTRUCTION = `你是记忆提取助手。请从用户与Lorwen Agent 的�
 5. 不提取电话号码、身份证号、银行卡号、邮箱等敏感信息；对话里出现了也跳过，或只概括地说
 6. 输出 JSON 数组，每个元素形如 {"content": "事实", "tags": ["标签"]}，不要输出别的
 7. 说到某个项目时，写明它在哪个文件夹
-8. 无有价值事实时返回空数组 []`;
+8. 只写用户自己的事。文件、小说、网页和例子里的人和事不是他的，不写
+9. 已经记住的不再写，除非有了变化
+10. 无有价值事实时返回空数组 []`;
+const MAX_KNOWN = 20;
 
 interface ExtractedFact {
   content: string;
@@ -83,12 +87,20 @@ function textOf(content: unknown): string {
 /** Rejects when the model has no answer. A transcript that says nothing needs no model. */
 export async function extractFacts(
   transcript: string,
-  { apiConfig, fetch, signal, workDir }: Omit<MemoryCall, 'memoryDir'> & { workDir?: string | null },
+  {
+    apiConfig,
+    fetch,
+    signal,
+    workDir,
+    known = [],
+  }: Omit<MemoryCall, 'memoryDir'> & { workDir?: string | null; known?: readonly string[] },
 ): Promise<{ facts: ExtractedFact[] } & Partial<UtilityCallResult>> {
   if (transcript.length < MIN_TRANSCRIPT_CHARS) return { facts: [] };
+  const told = known.filter((fact) => isAbout(transcript, fact)).slice(-MAX_KNOWN);
+  const before = told.length > 0 ? `已经记住的：\n${told.map((fact) => `- ${fact}`).join('\n')}\n\n` : '';
   const messages: ChatTurn[] = [
     { role: 'system', content: INSTRUCTION },
-    { role: 'user', content: `请从以下对话中提取事实：\n\n${placeOf(workDir)}${transcript}` },
+    { role: 'user', content: `${before}请从以下对话中提取事实：\n\n${placeOf(workDir)}${transcript}` },
   ];
   const reply = await callUtilityModel(apiConfig, messages, {
     fetch,
@@ -98,9 +110,9 @@ export async function extractFacts(
     purpose: 'deep-memory·事实提取',
   });
   // Each fact stands for itself: those that came whole are good, though the list isn't.
-  const told = reply.ok ? parseFactsFromLLM(reply.text) : wholeObjects(reply.soFar ?? '');
-  if (!reply.ok && told.length === 0) throw new Error(reply.error || '事实提取模型调用失败');
-  const facts = recordsOf(told.map((fact) => (typeof fact === 'string' ? { content: fact } : fact)))
+  const found = reply.ok ? parseFactsFromLLM(reply.text) : wholeObjects(reply.soFar ?? '');
+  if (!reply.ok && found.length === 0) throw new Error(reply.error || '事实提取模型调用失败');
+  const facts = recordsOf(found.map((fact) => (typeof fact === 'string' ? { content: fact } : fact)))
     .map(({ content, tags }: { content?: unknown; tags?: unknown }) => ({
       content: withoutThoughts(String(content ?? '')).trim(),
       tags: (Array.isArray(tags) ? tags : []).map((tag) => String(tag).trim()).filter(isShort),

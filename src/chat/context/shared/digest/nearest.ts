@@ -8,7 +8,8 @@ const MOST_EXCERPT = 200;
 const BEST_EXCERPT = 400;
 /** Of the best score: what reaches less may be there by chance. */
 const LEAST_SHARE = 0.25;
-const ASKS_FOR_LOGIN = /密码|口令|账号|password/i;
+/** In a message, or over a note that holds one. */
+export const NAMES_LOGIN = /密码|口令|账号|password/i;
 /** Pairs of characters that a message shares with a login that it asks for: "家里wifi是多少". */
 const PAIRS_OF_LOGIN = 2;
 /** A single character says little, but "花该浇了吧" shares nothing else with "浇花", nor "车停哪儿" with "车位". */
@@ -118,7 +119,7 @@ export function nearest(sources: readonly Searchable[], messages: readonly strin
   for (const { hit, score } of scored) {
     if (chars >= MOST_CHARS || score < least) break;
     const isAsked =
-      ASKS_FOR_LOGIN.test(messages[0] ?? '') ||
+      NAMES_LOGIN.test(messages[0] ?? '') ||
       (lines.length === 0 && hit.parts.filter(({ isPair }) => isPair).length >= PAIRS_OF_LOGIN);
     const told = hit.source.tell(
       hit.places,
