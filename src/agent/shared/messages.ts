@@ -3,6 +3,9 @@ import type { ModelMessage } from '../../shell/bridge/shared/types';
 /** Begins the message that stands for what was left out; the memory looks for it. */
 export const COMPACTED = '[上下文已压缩]';
 
+/** Begins the message that tells of the task before; the user has said none of it. */
+export const BEFORE = '【上一个任务做过的事】';
+
 /** One call of a tool, as chat completions have it. Services add fields of their own and want them back. */
 export interface ToolCall {
   id: string;

@@ -8,7 +8,7 @@ import {
   parseBehaviorReview,
   type SaidBefore,
 } from '../../security/shared/behavior-review';
-import type { ChatMessage } from '../../shared/messages';
+import { BEFORE, type ChatMessage } from '../../shared/messages';
 import { extractContentText } from '../../shared/token-estimate';
 
 const LIMIT_MS = 20_000;
@@ -42,7 +42,7 @@ function saidBefore(messages: readonly ChatMessage[]): SaidBefore[] {
   return messages
     .flatMap(({ role, content }) => {
       const text = role === 'user' || role === 'assistant' ? extractContentText(content).trim() : '';
-      return text ? [{ role: role as SaidBefore['role'], text }] : [];
+      return text && !text.startsWith(BEFORE) ? [{ role: role as SaidBefore['role'], text }] : [];
     })
     .slice(-MAX_BEFORE);
 }

@@ -7,6 +7,7 @@ import { type ModelServer, type Script, startModelServer } from '../../../../tes
 import type { AgentProgressEvent, SensitiveRule } from '../../../shell/bridge/shared/types';
 import { initSecurity } from '../../security/main/security';
 import { FAILED_PLACEHOLDER } from '../../security/shared/session-map';
+import { BEFORE } from '../../shared/messages';
 import { gapOf } from '../../tools/main/result-text';
 import { resultText } from '../../tools/shared/tool-card';
 
@@ -246,7 +247,10 @@ test('whoever reviews a call gets all of it, but nothing that is kept from model
     { text: ['好了'] },
   );
   const { runtime, next } = agentRun(server, { app, tools: { http_request: () => 'sent' } });
-  const run = runtime.run('发一下', [{ role: 'assistant', content: `要把清单发给 ${PHONE} 吗？` }]);
+  const run = runtime.run('发一下', [
+    { role: 'assistant', content: `要把清单发给 ${PHONE} 吗？` },
+    { role: 'user', content: `${BEFORE}\n只移动，不删除` },
+  ]);
   expect((await next('confirm_request')).reason).toContain('没人要求清空');
   runtime.resolveConfirmation(false);
   await run;
@@ -254,4 +258,6 @@ test('whoever reviews a call gets all of it, but nothing that is kept from model
   expect(asked).toContain('然后清空它');
   expect(asked).toContain('助手：要把清单发给');
   expect(asked).not.toContain(PHONE);
+  // Which is nothing that the user has said.
+  expect(asked).not.toContain('只移动');
 });

@@ -2,6 +2,7 @@ import { recordOf } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
 import type { AgentHistoryMessage, AgentProcessStep } from '../../../shell/store/shared/records';
 import { ownToolName } from '../../security/shared/tool-meta';
+import { BEFORE } from '../../shared/messages';
 
 const MAX_COMMANDS = 10;
 const MAX_COMMAND = 200;
@@ -35,5 +36,5 @@ export function leftText({ filesChanged, leftBehind = { commands: [] } }: Meta):
     skill && `加载过的技能，没做完的步骤还照它做：\n${skill}`,
   ];
   const text = lines.filter(Boolean).join('\n');
-  return text && `【上一个任务做过的事】\n${text}`;
+  return text && `${BEFORE}\n${text}`;
 }

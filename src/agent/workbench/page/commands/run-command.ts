@@ -41,9 +41,9 @@ const commands: Record<string, (words: string) => unknown> = {
     const what = words ? '审查当前工作区的代码' : '审查当前工作区的所有代码';
     fillIn(`${what}，找出潜在的 bug、安全问题和改进建议`, words, '已填入审查任务，发送即可开始。');
   },
-  '/init': (words) =>
+  '/init': async (words) =>
     fillIn(
-      '给这个工作区写一份 LORWEN.md。先看看这个文件夹里有什么，再写：这里做什么、文件放哪、怎么命名、哪些事不能做。看不出来的不写',
+      `给这个工作区写一份 LORWEN.md。${await whatIsHere()}先看看里面是什么，再写：这里做什么、文件放哪、怎么命名、哪些事不能做。看不出来的不写`,
       words,
       '已填入初始化任务，发送即可创建 LORWEN.md。',
     ),
@@ -81,6 +81,15 @@ export async function runCommand(text: string): Promise<string> {
   if (isRefused) return text;
   showCommandStatus(`命令 ${cmd} 已执行`);
   return USING_WORDS.includes(cmd) ? below : words || below;
+}
+
+const SHOWN_NAMES = 10;
+
+/** Models that don't look would write of the folders that most projects have. */
+async function whatIsHere(): Promise<string> {
+  const entries = workspace.path ? await bridge!.ipc.invoke('agent-list-files', workspace.path).catch(() => []) : [];
+  const names = entries.slice(0, SHOWN_NAMES).map(({ name }) => `「${name}」`);
+  return names.length > 0 ? `这里有${names.join('')}${entries.length > names.length ? '等' : ''}，` : '';
 }
 
 function sayModel(): void {
