@@ -34,8 +34,12 @@ const MARKERS = new RegExp(`\\*\\*(?:${LIKE_MARKER.source})\\*\\*|${LIKE_MARKER.
 /** Others write actions as calls of tools. */
 const CALLS = /<(?:tool|function)_calls?>(?=\s*(?:```\w*\s*)?[[{<])|(?<=[\]}>`]\s*)<\/(?:tool|function)_calls?>/gi;
 
+/** Some leave out the rest of the first marker. */
+const SHORT_START = /@@ACTION(?=\s*[[{])/gi;
+
 const plain = (raw: string): string =>
   raw
+    .replace(SHORT_START, '@@ACTION_START')
     .replace(CALLS, (tag) => (tag.startsWith('</') ? '@@ACTION_END' : '@@ACTION_START'))
     .replace(MARKERS, (_, ...parts: (string | undefined)[]) => {
       const [kind, end] = parts.filter((part) => typeof part === 'string' && /^[a-z]+$/i.test(part));

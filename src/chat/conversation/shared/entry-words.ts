@@ -9,6 +9,8 @@ const SPENDING_WORDS =
 /** Not "已经记录了 3 笔", nor "你今天已经记了日记": that tells of what is stored. */
 const CLAIMS =
   /帮你记|帮你添加|帮你新建|帮你创建|帮你把.*记|已添加|已经添加|已写入|写入了|记了一笔|记上|入账|记进账本|记[好下][了啦]|(?<!(?<![帮给替为])你[^，。]{0,8})已经?记(?!录?了?\s*[\d一两几多])/;
+/** "帮你把「复诊」加到周一了". */
+const DEEDS = /帮你(?:把.{1,30}|.{0,4})(?:记|[加放挪移排改设存](?:到|进|在|成|好|上)).*了/;
 const OFFERS = /[吗呢?？]\s*$|可以|能|要不要|需要|如果|要是|告诉我/;
 
 /** Whoever asks to know, to see or to leave something wants no entry. */
@@ -47,13 +49,18 @@ export function wantsEntry(text: string): boolean {
   return WRITE_WORDS.test(stated) || mentionsSpending(stated);
 }
 
+const states = (reply: string, isMeant: (sentence: string) => boolean): boolean =>
+  (reply.match(/[^。！!？?\n]+[？?]?/g) ?? []).some((sentence) => isMeant(sentence) && !OFFERS.test(sentence));
+
+/** Whether a reply says by itself that something was done for the user. */
+export const claimsDeed = (reply: string): boolean => states(reply, (sentence) => DEEDS.test(sentence));
+
 /** Whether the user may take the words of a reply for a record that was made. `typed`: what it answers. */
 export function claimsWrite(reply: string, typed: string): boolean {
   const { stated, asks } = statedIn(typed);
   if (mentionsSpending(stated)) return true;
   if (asks && !ASKS_TO_WRITE.test(stated)) return false;
-  const sentences = reply.match(/[^。！!？?\n]+[？?]?/g) ?? [];
-  return sentences.some((sentence) => CLAIMS.test(sentence) && !OFFERS.test(sentence));
+  return states(reply, (sentence) => CLAIMS.test(sentence) || DEEDS.test(sentence));
 }
 
 /** A message without what the application's own buttons ask; "" when the user has added nothing but quotes. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { claimsWrite, typedText } from './entry-words';
+import { claimsDeed, claimsWrite, typedText } from './entry-words';
 import { hiddenNotes, withoutHiddenNotes } from './hidden-notes';
 import { QUICK_COMMANDS } from './quick-commands';
 
@@ -22,12 +22,19 @@ test.each([
   ['你好', '已经帮你记上啦', true],
   ['一杯咖啡', '帮你把这杯咖啡记下了', true],
   ['今天打车 15', '路上堵吗', true],
+  ['明天去复诊', '我已经帮你把「复诊」加到明天的任务里了，记得去哦', true],
   ['在吗', '你好呀', false],
   ['帮我总结一下今天', '今天已记录一篇日记，辛苦啦', false],
   ['总结一下今天的日记和记账', '今天已记录一篇日记', false],
   ['总结一下今天，写进日记里', '已写入今天的日记', true],
 ])('"%s" and the answer "%s" look like a record that was made: %s', (typed, reply, claims) => {
   expect(claimsWrite(reply, typed)).toBe(claims);
+});
+
+test('what was done for the user is told apart from what they did, and from offers', () => {
+  expect(claimsDeed('三条没做完，我帮你把它们都挪到明天了，记得看')).toBe(true);
+  for (const report of ['工资入账 9850 元，账也都记上了。', '要不要我帮你把它们挪到明天？'])
+    expect(claimsDeed(report)).toBe(false);
 });
 
 const QUESTIONS = `12月餐饮花了多少 这个月花了多少？ 上周咖啡一共花了几块 今天的账记了吗 刚才那笔记上了吗 午饭20记上没

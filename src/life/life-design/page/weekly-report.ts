@@ -3,6 +3,8 @@ import { byId } from '../../../base/dom/page/elements';
 import { visibleText, withEnds } from '../../../chat/actions/shared/reply';
 import { IN_DANGER } from '../../../chat/context/shared/prompt/feeling-rules';
 import { UserRecords } from '../../../chat/context/shared/user-records';
+import { claimsDeed } from '../../../chat/conversation/shared/entry-words';
+import { bareText } from '../../../chat/models/shared/bare-text';
 import { failureReason } from '../../../chat/models/shared/failure-reason';
 import { leftOff } from '../../../chat/models/shared/model-error';
 import { DEFAULT_PERMISSIONS } from '../../../chat/models/shared/permissions';
@@ -91,14 +93,19 @@ async function report(): Promise<void> {
   }
 }
 
+/** Some models say all the same that they have done something. */
+const UNDONE = '\n\n（周报只是回顾，上面说帮你记的、改的都还没有动。要办的话，直接跟我说一声。）';
+
 async function write(request: string, onText: (soFar: string) => void): Promise<string> {
   const config = modelConfig();
   const onChunk = (_piece: string, soFar: string): void => onText(visibleText(soFar));
   const question = { role: 'user', content: request } as const;
   const { persona } = config;
   const prompt = [chat.buildToneInstructions(persona), IN_DANGER, chat.buildTaughtRules(persona)];
-  const raw = await chat.callAPIStream(config, [question], prompt.filter(Boolean).join('\n\n'), onChunk);
-  return chat.parseReply(withEnds(raw)).text;
+  const options = { endsAtSpeaker: true };
+  const raw = await chat.callAPIStream(config, [question], prompt.filter(Boolean).join('\n\n'), onChunk, options);
+  const { text, actions } = chat.parseReply(withEnds(raw));
+  return bareText(text) + (actions || claimsDeed(text) ? UNDONE : '');
 }
 
 /** The report's place may have been drawn anew meanwhile, or belong to life design. */

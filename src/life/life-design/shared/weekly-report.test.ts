@@ -13,6 +13,8 @@ const request = (data: Record<string, unknown>, areas = ALL) =>
   weeklyReportRequest(new UserRecords(((key: string) => data[key]) as never, sunday, areas), getWeekRange(sunday));
 const titles = (text: string | null) => [...(text ?? '').matchAll(/【(.+?)】/g)].map(([, title]) => title);
 
+const COMPARED = '前一周的同样几天，只用来比较';
+
 test('a week is told from its Monday to its Sunday, what matters most first and nothing that is empty', () => {
   expect(getWeekRange(new Date(2025, 2, 10)).start).toEqual(new Date(2025, 2, 10));
   const text = request({
@@ -24,9 +26,11 @@ test('a week is told from its Monday to its Sunday, what matters most first and 
     ],
     aiMemories: [memory, { content: '上周的事', created_at: monday - 1 }],
   });
-  expect(titles(text)).toEqual(['记在心里的事', '日记', '记账', '新写的便利贴']);
+  expect(titles(text)).toEqual(['记在心里的事', '日记', '记账', '新写的便利贴', COMPARED]);
   expect(text).toContain('去看了外婆');
-  expect(text).not.toMatch(/700|旧的|上周的事/);
+  expect(text).not.toMatch(/旧的|上周的事/);
+  const [week, before] = text!.split(COMPARED);
+  expect([week, before]).toEqual([expect.not.stringContaining('700'), expect.stringContaining('支出 ¥700')]);
 });
 
 test('any record makes a week, and what the model may not read is not there', () => {

@@ -1,7 +1,9 @@
-import { addDays, localDateStr, mondayOf, tsToLocalDate } from '../../../base/data/shared/dates';
+import { addDays, localDateStr, mondayOf, parseDay, tsToLocalDate } from '../../../base/data/shared/dates';
 import { cutText } from '../../../base/data/shared/text';
 import { periodParts } from '../../../chat/context/shared/digest/digest';
+import { NAMES_LOGIN } from '../../../chat/context/shared/digest/nearest';
 import { periodOf } from '../../../chat/context/shared/digest/periods';
+import { weekDay } from '../../../chat/context/shared/digest/telling';
 import type { UserRecords } from '../../../chat/context/shared/user-records';
 import type { DataArea, Day } from '../../../shell/store/shared/records';
 
@@ -16,13 +18,25 @@ export function getWeekRange(now: Date = new Date()): Week {
   return { start, end: new Date(addDays(start, 7).getTime() - 1) };
 }
 
-const REQUEST = `下面是用户这一周的记录，请写一份周报，200 到 400 字。
+const REQUEST = `请根据下面的记录写一份周报，200 到 400 字，像平时说话一样分几段写，不用标题。
 
-- 先说这一周最值得记住的一两件事，再说从数字里看得出的变化，最后给下周一条做得到的建议。
+- 先说这一周最值得记住的一两件事，再说和前一周比有什么变化，最后给接下来几天一条做得到的建议。
+- 没有给出前一周的数字，就不比。
 - 只写记录里有的。没有记录的方面一个字也不提，也别说「没有记录」。
 - 这里只能写，不能动任何记录：不说「我帮你挪到今天」这类做不到的话。`;
 
 const NOTE_LENGTH = 50;
+const COMPARED = ['任务', '记账', '学习', '身体数据'];
+
+/** How the same days of the week before went, in a line for each area: without it models make up what has changed. */
+function weekBefore(records: UserRecords, from: Day, to: Day): string[] {
+  const [first, last] = [from, to < records.today ? to : records.today].map((day) =>
+    localDateStr(addDays(parseDay(day)!, -7)),
+  ) as [Day, Day];
+  return periodParts(records, periodOf(first, last, records.today))
+    .filter(({ title }) => COMPARED.includes(title))
+    .flatMap(({ lines }) => lines.slice(0, 1));
+}
 
 /** What the model writes the report of a week from; null when there is nothing to tell. Only what it may read. */
 export function weeklyReportRequest(records: UserRecords, { start, end }: Week): string | null {
@@ -36,6 +50,7 @@ export function weeklyReportRequest(records: UserRecords, { start, end }: Week):
   const noteLines = records
     .list('stickynotes')
     .filter(({ createdAt }) => holds(tsToLocalDate(createdAt)))
+    .filter(({ title, content }) => !NAMES_LOGIN.test(`${title} ${content}`))
     .map(({ title, content }) => title || cutText(content, NOTE_LENGTH));
   const memories = records.list('aiMemories').filter(({ created_at }) => holds(tsToLocalDate(created_at)));
   const parts = [
@@ -51,8 +66,11 @@ export function weeklyReportRequest(records: UserRecords, { start, end }: Week):
     { title: '新写的便利贴', lines: list('stickynotes', noteLines) },
   ].filter(({ lines }) => lines.length > 0);
   if (parts.length === 0) return null;
+  const before = { title: '前一周的同样几天，只用来比较', lines: weekBefore(records, from, to) };
   return [
-    `${REQUEST}\n\n=== ${period.title} ===`,
-    ...parts.map(({ title, lines }) => `【${title}】\n${lines.join('\n')}`),
+    `${REQUEST}\n\n今天是 ${weekDay(records.today, records.today)}。\n\n=== ${period.title} ===`,
+    ...[...parts, ...(before.lines.length > 0 ? [before] : [])].map(
+      ({ title, lines }) => `【${title}】\n${lines.join('\n')}`,
+    ),
   ].join('\n\n');
 }

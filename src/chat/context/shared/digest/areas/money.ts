@@ -42,9 +42,12 @@ function sums({ income, expense, incomes, expenses, spent }: Money, shown = CATE
     );
   return [
     `支出 ${sumText(expense)}（${spent.length} 笔）${expense > 0 ? `：${kinds(expenses)}` : ''}`,
-    income > 0 ? `收入 ${sumText(income)}：${kinds(incomes)}；结余 ${sumText(income - expense)}` : '没有收入',
+    income > 0 ? `收入 ${sumText(income)}：${kinds(incomes)}` : '没有收入',
   ].join('；');
 }
+
+/** The week of the salary isn't one in which most of it was saved. */
+const balance = ({ income, expense }: Money): string => (income > 0 ? `；结余 ${sumText(income - expense)}` : '');
 
 function budget({ read }: UserRecords, month: Month, expense: number): string {
   const limit = budgetOf(read('budgets'), month);
@@ -54,7 +57,7 @@ function budget({ read }: UserRecords, month: Month, expense: number): string {
 }
 
 const ofMonth = (records: UserRecords, month: Month, money: Money, shown = CATEGORIES): string =>
-  `${monthText(month, records.today)}${sums(money, shown)}；${budget(records, month, money.expense)}`;
+  `${monthText(month, records.today)}${sums(money, shown)}${balance(money)}；${budget(records, month, money.expense)}`;
 
 /** Budgets are made for months. */
 const isMonth = ({ from, to }: Period): boolean =>
@@ -121,7 +124,9 @@ export const money: Area = {
     const money = moneyOf(bills.filter(({ date }) => within(period, date)));
     const days = daysBetween(period.from, period.to);
     return [
-      isMonth(period) ? ofMonth(records, period.from.slice(0, 7), money) : period.name + sums(money),
+      isMonth(period)
+        ? ofMonth(records, period.from.slice(0, 7), money)
+        : period.name + sums(money) + (days < 28 ? '' : balance(money)),
       money.spent.length > 0 &&
         `${period.name}的支出：${listed(money.spent.map(billOn(today, days === 0)), BILLS_OF_PERIOD, '笔更小的')}`,
       days > 0 &&

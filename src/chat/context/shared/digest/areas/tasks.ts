@@ -99,6 +99,7 @@ export const tasks: Area = {
     const soon = localDateStr(addDays(now, SOON_DAYS));
     const all = records.list('tasks');
     const finished = all.filter((task) => within(period, dayDone(task)));
+    const lapsed = all.filter((task) => !task.completed && within(period, task.dueDate) && isTaskOverdue(task, today));
     // Of what repeats, the open round may lie before these days, and the next ones in them.
     const start = [period.from, today].sort().at(-1)!;
     const due = all
@@ -106,6 +107,8 @@ export const tasks: Area = {
       .filter(({ dueDate }) => within(period, dueDate));
     return [
       period.from <= today && `${period.name}${done(finished, today, period.from === period.to)}`,
+      lapsed.length > 0 &&
+        `${period.name}到期、还没做的 ${lapsed.length} 条：${listed(lapsed.map(dueBy(today)), SHOWN)}`,
       period.to >= today &&
         (due.length > 0 || period.from < soon) &&
         `${period.name}要做的 ${due.length} 条${due.length > 0 ? `：${listed(due.map(period.from === period.to ? (task) => withDetails(task) : dueBy(today)), SHOWN)}` : ''}`,
