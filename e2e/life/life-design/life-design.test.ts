@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { createSession, withMessage } from '../../../src/life/life-design/shared/session';
 import type { BlueprintRecord, ChatMessage, LifeDesignSession } from '../../../src/shell/store/shared/records';
 import {
   type Answer,
@@ -46,9 +47,15 @@ const coming = (content: string): Answer => ({
   lines: [`data: ${JSON.stringify({ choices: [{ delta: { content } }] })}`, '', new Promise(() => {})],
 });
 
+/** A round in which enough was told for a blueprint. */
+const lifeDesignSession = Array.from({ length: 6 }, (_, place) => `回答${place}`).reduce(
+  (round, content) => withMessage(round, { role: 'user', content }),
+  createSession(),
+);
+
 async function openChat(options: AppOptions = {}): Promise<App> {
   const aiConfig = { baseUrl: server.url, apiKey: 'k', model: 'm', permissions: [] };
-  const app = await startApp({ ...options, data: { aiConfig } });
+  const app = await startApp({ ...options, data: { aiConfig, ...options.data } });
   await app.page.evaluate(() => window.Router?.navigateTo('ai'));
   await app.page.waitForFunction(() => window.ChatInternals && !window.Motion?.isBusy);
   return app;
@@ -75,6 +82,8 @@ test('a round of life design, from its first words to the blueprint in the archi
   replies = [{ text: ['好，我来整理蓝图。', START] }];
   chapters.set(3, { text: ['<think>想了很久</think>'] });
   await send(page, '健康 6 分');
+  // That is little for a blueprint.
+  await page.click('#confirm-ok');
   await sees(page, '第 3 章生成失败');
   await idle(page);
   await expect.poll(() => session(app).blueprint?.chapters.length).toBe(2);
@@ -117,6 +126,7 @@ test('a round of life design, from its first words to the blueprint in the archi
   chapters = new Map([[1, { text: ['新的正文1'] }]]);
   replies = [{ text: ['好，重新写一份。', START.replace(']', ',]')] }];
   await send(page, '帮我重新写一份蓝图');
+  await page.click('#confirm-ok');
   await expect.poll(() => app.stored('lifeDesignBlueprints')).toHaveLength(2);
   await expect.poll(() => session(app).blueprint?.chapters[0]?.content).toBe('新的正文1');
   await idle(page);
@@ -124,6 +134,7 @@ test('a round of life design, from its first words to the blueprint in the archi
   // What is announced happens, though its marker was forgotten.
   replies = [{ text: ['现在重新整理蓝图，一共七章，要花几分钟。'] }];
   await send(page, '再写一份吧');
+  await page.click('#confirm-ok');
   await expect.poll(() => app.stored('lifeDesignBlueprints')).toHaveLength(3);
   await idle(page);
 
@@ -242,7 +253,7 @@ test('what waits for the user’s word is there again after a look into the othe
 });
 
 test('a blueprint that is written after the goodbye leaves the daily chat free, and is there for who comes back', async () => {
-  const app = await openChat();
+  const app = await openChat({ data: { lifeDesignSession } });
   const { page } = app;
   const second = held({ text: ['正文2'] });
   chapters.set(2, second.answer);
@@ -283,7 +294,7 @@ test('a blueprint that is written after the goodbye leaves the daily chat free, 
 });
 
 test('a blueprint waits for the reply that is coming, and then begins by itself', async () => {
-  const app = await openChat({ fakeTimers: true, now: new Date(2026, 2, 5, 20) });
+  const app = await openChat({ data: { lifeDesignSession }, fakeTimers: true, now: new Date(2026, 2, 5, 20) });
   const { page } = app;
   const first = held({ text: ['我来写。', START] });
   const second = held({ text: ['加上了。'] });
@@ -303,7 +314,7 @@ test('a blueprint waits for the reply that is coming, and then begins by itself'
 });
 
 test('a stopped blueprint goes on where it was, also after a restart', async () => {
-  const app = await openChat();
+  const app = await openChat({ data: { lifeDesignSession } });
   replies = [{ text: ['开场白'] }, { text: ['我来写。', START] }];
   chapters.set(2, new Promise(() => {}));
   await toggle(app.page);

@@ -47,6 +47,15 @@ test.each(['<|im_start|>assistant\n', '<|start_header_id|>assistant<|end_header_
   (head) => expect(saidIn(`${head}你好`).trim()).toBe('你好'),
 );
 
+test("an answer that the model gives to its own question is cut off, a list of the user's is not", () => {
+  expect(saidIn('四个仪表盘各打几分？\n\n用户：健康6 工作5\nLorwen：谢谢').trim()).toBe('四个仪表盘各打几分？');
+  for (const reply of [
+    '查到了。\n用户：张三\n余额够吗？\n用户：李四',
+    '写好了：\n用户：在吗？\n客服：什么事？\n用户：退货',
+  ])
+    expect(saidIn(reply)).toBe(reply);
+});
+
 test('whoever asked for a dialogue gets it whole', () => {
   const reply = '写好了。\nUser: 我的快递呢？\nAssistant: 您好。';
   expect(saidIn(reply, false)).toBe(reply);

@@ -22,7 +22,10 @@ const MAYBE_HEAD = new RegExp(`^\\s*(?:${TOKEN})\\s*\\w*(?:${TOKEN}|<[^<>]*)?\\s
 
 /** "User: root" is a login. */
 const SPEAKER = /^[\s#*]*(?:user|human|assistant)[\s*]*[:：](?![\s*]*[\w.@$-]+[\s*]*$)/i;
-const MAYBE_SPEAKER = /^[\s#*]*(?:[a-z]{0,9}|(?:user|human|assistant)[\s*]*[:：].*)$/i;
+/** In a text it may head anything. Behind a question it is the answer that nobody has given yet. */
+const CHINESE_SPEAKER = /^[\s#*]*用户[\s*]*[:：]/;
+const MAYBE_SPEAKER = /^[\s#*]*(?:[a-z]{0,9}|用户?[\s*]*|(?:user|human|assistant|用户)[\s*]*[:：].*)$/i;
+const ASKS = /[?？][\s*]*$/;
 
 /** What stands before a dialogue that is part of the answer: nothing, or its announcement. */
 const ANNOUNCES = /(?:^|[:：])$/;
@@ -107,7 +110,8 @@ export class OwnTurn {
   }
 
   private speaks(line: string): boolean {
-    return this.endsAtSpeaker && !this.isDialogue && !ANNOUNCES.test(this.before) && SPEAKER.test(line);
+    if (!this.endsAtSpeaker || this.isDialogue || ANNOUNCES.test(this.before)) return false;
+    return SPEAKER.test(line) || (CHINESE_SPEAKER.test(line) && ASKS.test(this.before));
   }
 
   /** How much at the end of a line may yet become a sign. */
@@ -118,7 +122,7 @@ export class OwnTurn {
 
   private endLine(): void {
     if (FENCE.test(this.line)) this.isInCode = !this.isInCode;
-    this.isDialogue ||= ANNOUNCES.test(this.before) && SPEAKER.test(this.line);
+    this.isDialogue ||= CHINESE_SPEAKER.test(this.line) || (ANNOUNCES.test(this.before) && SPEAKER.test(this.line));
     this.before = this.line.trim() || this.before;
     this.hasStrike ||= this.line.includes('<s>');
     this.line = '';

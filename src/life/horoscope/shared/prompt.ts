@@ -42,7 +42,9 @@ export function buildContext(records: UserRecords): StudyContext {
   const goals = list('study', 'studyGoals')
     .filter(({ title, completed, total }) => title && !(completed >= total))
     .slice(0, 3)
-    .map(({ title, completed, total }) => (total ? `${title}（${completed || 0}/${total}）` : title));
+    .map(({ title, completed, total, unit }) =>
+      total ? `${title}（${completed || 0}/${total}${unit ?? ''}）` : title,
+    );
   const tasks = list('tasks', 'tasks')
     .filter(({ text, completed }) => text && !completed)
     .slice(0, 5)

@@ -8,7 +8,8 @@ import { bubbleOf } from '../../../shell/ui/page/conversation/message';
 import { showToast } from '../../../shell/ui/page/toast';
 import { BLUEPRINT_CHAPTERS, chapterText, withoutHeading } from '../shared/chapters';
 import { chapterPrompt, chapterSystemPrompt } from '../shared/prompts';
-import { buildDigest, missingChapters, writtenChapters } from '../shared/session';
+import { buildDigest, missingChapters, toldIn, writtenChapters } from '../shared/session';
+import { writtenChapter } from '../shared/written-chapter';
 import { chat, modelConfig } from './chat';
 import { ComingText, ldAssistantNotice } from './design-view';
 import { ldOfferInsights } from './insights';
@@ -156,7 +157,7 @@ class BlueprintRun {
       },
       { controller: this.controller, maxTokens: CHAPTER_MAX_TOKENS },
     );
-    const text = withoutHeading(index, chat.parseReply(withEnds(raw)).text);
+    const text = writtenChapter(index, chat.parseReply(withEnds(raw)).text, toldIn(this.session).join('\n'));
     // Once stored it would never be written again.
     if (!text) throw new Error('模型没有写出内容');
     return text;

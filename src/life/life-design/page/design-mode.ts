@@ -6,11 +6,11 @@ import { Store } from '../../../shell/store/page/store';
 import type { LifeDesignSession } from '../../../shell/store/shared/records';
 import { giveBack } from '../../../shell/ui/page/conversation/box-text';
 import { withQuotes } from '../../../shell/ui/page/conversation/quotes';
-import { showConfirm } from '../../../shell/ui/page/dialogs';
+import { showConfirm, showUnasked } from '../../../shell/ui/page/dialogs';
 import { Router } from '../../../shell/ui/page/router';
 import { showToast } from '../../../shell/ui/page/toast';
 import { goingOnNotice, OPENING, welcomeBack } from '../shared/prompts';
-import { asksToGoOn, isInterrupted, messagesOf, writtenChapters } from '../shared/session';
+import { asksToGoOn, doubtBeforeBlueprint, isInterrupted, messagesOf, writtenChapters } from '../shared/session';
 import { dropBlueprintRun, isBlueprintUnderway, runLifeDesignBlueprint, showBlueprintRun } from './blueprint-run';
 import { chat } from './chat';
 import { ldModelTurn, type TurnOptions } from './design-turn';
@@ -133,14 +133,21 @@ function converse(session: LifeDesignSession, turn: TurnOptions): Promise<void> 
   return ldModelTurn(session, (actions) => ldDispatchActions(session.id, actions), turn);
 }
 
+/** Models like to announce the blueprint after the first answer, and once more when it is written. */
+async function beginBlueprint(sessionId: string): Promise<void> {
+  const session = sessionOf(sessionId);
+  const doubt = session && doubtBeforeBlueprint(session);
+  const isWanted = !doubt || (await showUnasked(doubt, '人生设计蓝图'));
+  if (isWanted && sessionOf(sessionId)) await runLifeDesignBlueprint();
+}
+
 /** The few things that a reply can want here. */
 function ldDispatchActions(sessionId: string, actions: readonly ChatAction[]): void {
   const now = visit;
   const memories = actions.filter(({ type }) => type === 'save_memory');
   for (const { type } of actions) {
     if (type === 'exit_life_design') setTimeout(() => now === visit && exitLifeDesign(true), READING_MS);
-    else if (type === 'start_life_blueprint')
-      setTimeout(() => sessionOf(sessionId) && void runLifeDesignBlueprint(), READING_MS);
+    else if (type === 'start_life_blueprint') setTimeout(() => void beginBlueprint(sessionId), READING_MS);
     else if (type !== 'save_memory') console.warn('[人生设计] 不处理的操作:', type);
   }
   chat.renderConfirmCard(memories);

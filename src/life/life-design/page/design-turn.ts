@@ -10,7 +10,7 @@ import { followUp, modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { AiConfig, LifeDesignSession } from '../../../shell/store/shared/records';
 import { showToast } from '../../../shell/ui/page/toast';
-import { asksBack, promiseCheck, saysPromised } from '../shared/promise';
+import { mayPromise, promiseCheck, saysPromised } from '../shared/promise';
 import { designerSystemPrompt, turnMessages } from '../shared/prompts';
 import { messagesOf, newMessageId } from '../shared/session';
 import { chat, modelConfig } from './chat';
@@ -77,7 +77,7 @@ async function keepWord(text: string, raw: string, act: (actions: readonly ChatA
   const messages = [{ role: 'user', content: promiseCheck(text) }] as const;
   const question = { messages, temperature: 0, maxTokens: 200, timeoutMs: CHECK_MS };
   const isPromised =
-    text && !asksBack(text) && saysPromised((await modules.askBackgroundModel?.(question).catch(() => '')) ?? '');
+    mayPromise(text) && saysPromised((await modules.askBackgroundModel?.(question).catch(() => '')) ?? '');
   if (isPromised) act([START]);
   else if (hasBrokenActions(raw)) showToast('⚠️ 刚才说好的事没有真的开始，请再说一次', 'warning');
 }
@@ -94,7 +94,7 @@ async function ask(
   const onBroken = (why: BrokenOff): void => {
     breach = why;
   };
-  const options = { controller, maxTokens: LD_TURN_MAX_TOKENS, onBroken };
+  const options = { controller, maxTokens: LD_TURN_MAX_TOKENS, onBroken, endsAtSpeaker: true };
   const onChunk = (_piece: string, soFar: string): void => reply.grow(visibleText(soFar));
   const turns = turnMessages(session, instruction);
   const raw = await chat.callAPIStream(config, turns, buildLifeDesignSystemPrompt(config), onChunk, options);

@@ -1,3 +1,4 @@
+import { localDateStr } from '../../../base/data/shared/dates';
 import { errorMessage } from '../../../base/data/shared/objects';
 import type { BlueprintChapter } from '../../../shell/store/shared/records';
 import { parseInsightActions, type SaveMemory } from '../shared/model-lists';
@@ -48,7 +49,7 @@ export async function ldOfferInsights(sessionId: string, chapters: readonly Blue
 }
 
 async function findInsights(chapters: readonly BlueprintChapter[]): Promise<SaveMemory[]> {
-  const question = { role: 'user', content: insightPrompt(chapters) } as const;
+  const question = { role: 'user', content: insightPrompt(chapters, localDateStr()) } as const;
   try {
     const options = { maxTokens: MAX_TOKENS };
     const raw = await chat.callAPIStream(modelConfig(), [question], INSIGHT_SYSTEM_PROMPT, () => {}, options);

@@ -209,7 +209,6 @@ async function storeReflection(guide: Asking, isAnswer: Promise<boolean>): Promi
 
 async function findPoints(answers: readonly ReflectionAnswer[]): Promise<ReflectionPoint[]> {
   const question = { role: 'user', content: pointsRequest(answers) } as const;
-  const systemPrompt = chat.buildSystemPrompt(modelConfig());
-  const reply = (await modules.callAI?.([question], () => {}, { systemPrompt })) ?? '';
+  const reply = (await modules.callAI?.([question], () => {})) ?? '';
   return parseReflectionList(chat.parseReply(reply).text);
 }

@@ -1,8 +1,8 @@
 import { recordOf } from '../../../base/data/shared/objects';
 import { jsonIn } from '../../../chat/models/shared/json-reply';
 
-/** Whoever asks back has promised nothing yet. */
-export const asksBack = (reply: string): boolean => /[？?]\P{L}*$/u.test(reply);
+/** Whoever asks back has promised nothing yet, nor has who doesn't speak of writing. */
+export const mayPromise = (reply: string): boolean => /蓝图|写|整理/.test(reply) && !/[？?]\P{L}*$/u.test(reply);
 
 export const promiseCheck = (reply: string): string =>
   `用户正在和Lorwen聊人生设计，聊到最后，Lorwen会给用户写一份《人生设计蓝图》。下面是Lorwen刚说的话。请判断她是不是说了现在就动手写（或重写）这份蓝图。

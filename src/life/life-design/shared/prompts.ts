@@ -77,7 +77,7 @@ export function turnMessages(session: LifeDesignSession, instruction?: string): 
 }
 
 export const chapterSystemPrompt = (tone: string, taught: string): string =>
-  `你是Lorwen，Lorwen应用的专属智能助手。你刚用斯坦福人生设计课的方法，陪用户走完了一场很深的对话，现在正在写《个人人生设计蓝图》里的一章。用 Markdown 写成自然的段落，内容长的时候欢迎用小标题和列表，但不要写一级标题，章节标题由系统来加。\n\n${tone}\n${taught}`.trimEnd();
+  `你是Lorwen，Lorwen应用的专属智能助手。你用斯坦福人生设计课的方法陪用户聊过，现在正在写《个人人生设计蓝图》里的一章。用 Markdown 写成自然的段落，内容长的时候欢迎用小标题和列表，但不要写一级标题，章节标题由系统来加。\n\n${tone}\n${taught}`.trimEnd();
 
 /** The chapter that the actions have to fit: it has the plans, and which one is tried first. */
 const PLANS = BLUEPRINT_CHAPTERS.findIndex(({ key }) => key === 'odyssey');
@@ -96,20 +96,21 @@ export function chapterPrompt(digest: string, written: readonly BlueprintChapter
 写作要求：
 - 今天是 ${today}，说到年份和日子都从今天算起。
 - 只输出这一章的正文，不要章节标题，不要开场白，也不要结束语。
-- 大约 ${target} 字，上下浮动两成都可以。
-- 每个判断都要有对话作依据，不编对方没说过的细节；信息不够的地方，用「从你提到的情况看」这样的说法带过。
+- 材料够就写到 ${target} 字左右，不够就写短，不要凑。
+- 每个判断都要有依据，依据只能是用户自己说的话；Lorwen说的只用来看懂上下文。引用要用原话。
+- 这一章要写的、对话里却没聊到的，就直说还没聊到，留一个问题给对方，不要替他编。
 - 用第二人称「你」，温暖，也敏锐，就像Lorwen当面把蓝图交到对方手里。
 - 本章内容：${instruction}
 ${before}
 === 人生设计对话记录 ===
-${digest || '（对话记录为空，请基于常识谨慎生成，并在文中说明信息有限）'}`;
+${digest || '（还没有聊过）'}`;
 }
 
 export const INSIGHT_SYSTEM_PROMPT = '你是Lorwen，Lorwen应用的专属智能助手。你只输出 JSON 数组，不输出任何其他内容。';
 
-export function insightPrompt(chapters: readonly BlueprintChapter[]): string {
+export function insightPrompt(chapters: readonly BlueprintChapter[], today: Day): string {
   const text = chapters.map(({ title, content }) => `【${title}】\n${content}`).join('\n\n');
-  return `请从用户的人生设计蓝图里，挑出 3 到 6 条值得Lorwen长期记住的要点，比如指南针的方向、能量的规律、三个五年计划的关键、准备动手的原型行动。每条一句话，不超过 60 字，完全以蓝图为准。只输出 JSON 数组，格式是 [{"type":"save_memory","content":"……"}]，不要任何解释。
+  return `请从用户的人生设计蓝图里，挑出 3 到 6 条值得Lorwen长期记住的要点，比如指南针的方向、能量的规律、三个五年计划的关键、准备动手的原型行动。每条一句话，不超过 60 字，完全以蓝图为准。今天是 ${today}，「这周六」这样的日子写成几月几日。只输出 JSON 数组，格式是 [{"type":"save_memory","content":"……"}]，不要任何解释。
 
 === 蓝图全文 ===
 ${cutText(text, INSIGHT_SOURCE)}`;

@@ -18,6 +18,7 @@ import {
   withChapter,
   withMessage,
 } from './session';
+import { writtenChapter } from './written-chapter';
 
 /** Messages of these lengths, oldest first, the user's and Lorwen's in turn. */
 const talk = (...lengths: number[]): LifeDesignSession =>
@@ -107,4 +108,17 @@ test('a chapter knows its day, and what the ones before it say', () => {
   expect(sixth).toContain('第 6 章「原型行动清单」');
   expect(sixth).toContain('## 5. 三个奥德赛计划\n\n正文4');
   expect(sixth).toContain('和第 5 章选定的原型一致');
+});
+
+test('of a written chapter stays what was asked for, without quotations that nobody has said', () => {
+  const reply = `## 第一章 你在这里
+
+好的，下面是第一章：
+
+工作 4 分。你说「做完也没人看」，这是实话。你说过「我觉得自己像一颗螺丝钉」，让人心疼。
+
+（字数：1200字）
+
+希望这一章对你有帮助！如果需要修改请告诉我。`;
+  expect(writtenChapter(0, reply, '每天都在做报表，做完也没人看')).toBe('工作 4 分。你说「做完也没人看」，这是实话。');
 });

@@ -33,6 +33,22 @@ export function messagesOf(session: LifeDesignSession | null | undefined): LifeD
   return recordsOf<LifeDesignMessage>(session?.messages).filter(({ role }) => role === 'user' || role === 'assistant');
 }
 
+/** What the user has told of themselves so far. */
+export const toldIn = (session: LifeDesignSession | null): string[] =>
+  messagesOf(session).flatMap(({ role, content }) => (role === 'user' ? content : []));
+
+/** Fewer answers make no blueprint: the models would invent the rest. */
+const ENOUGH_ANSWERS = 6;
+
+/** What to ask the user before a blueprint is written that may be none of their wish; "" for nothing. */
+export function doubtBeforeBlueprint(session: LifeDesignSession): string {
+  if (session.stage === 'done') return '要重新写一份蓝图吗？原来那份会留在档案里。';
+  const isEarly = session.blueprint === null && toldIn(session).length < ENOUGH_ANSWERS;
+  return isEarly
+    ? '蓝图是从你说的话里写出来的，现在才聊了个开头，写出来会很空。还是现在就写吗？点「取消」就接着聊。'
+    : '';
+}
+
 /** The newest messages that fit into one turn, oldest first. The first that doesn't fit ends them. */
 export function buildAPIMessages(session: LifeDesignSession | null, budget = TURN_BUDGET): Turn[] {
   const turns: Turn[] = [];
