@@ -27,8 +27,8 @@ export function onRowEnter(list: HTMLElement, rows: string, act: (row: HTMLEleme
   });
 }
 
-/** Of two presses of Enter this close together, with nothing typed between them, only the first counts. */
-const DOUBLE_MS = 400;
+/** Presses this close together mean one thing, and nobody has read yet what has stood there no longer. */
+export const PRESS_MS = 500;
 let enteredAt = Number.NEGATIVE_INFINITY;
 
 /**
@@ -42,7 +42,7 @@ export function onEnter(field: HTMLElement, act: (event: KeyboardEvent) => void)
   field.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return;
     event.preventDefault();
-    const isSecond = event.repeat || event.timeStamp - enteredAt < DOUBLE_MS;
+    const isSecond = event.repeat || event.timeStamp - enteredAt < PRESS_MS;
     enteredAt = event.timeStamp;
     if (!isSecond || field.matches('[data-quick]')) act(event);
   });

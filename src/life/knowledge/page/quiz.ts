@@ -1,4 +1,5 @@
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
+import { PRESS_MS } from '../../../base/dom/page/keys';
 import { modules } from '../../../shell/modules/page/modules';
 import type { KnowledgeCard } from '../../../shell/store/shared/records';
 import { Dialog } from '../../../shell/ui/page/dialog';
@@ -116,13 +117,12 @@ function answer(text: string): void {
   showQuestion(questions, answers);
 }
 
-/** So soon after a question has come up nobody means to skip it: it is the second of two quick presses. */
-const UNREAD_MS = 500;
+/** Right after a question has come up nobody means to skip it: it is the second of two quick presses. */
 let askedAt = 0;
 
 function answerTyped(): void {
   const text = answerBox().value.trim().slice(0, MAX_ANSWER);
-  if (text || performance.now() - askedAt > UNREAD_MS) answer(text);
+  if (text || performance.now() - askedAt > PRESS_MS) answer(text);
 }
 
 async function grade(questions: readonly QuizQuestion[], answers: readonly string[]): Promise<void> {

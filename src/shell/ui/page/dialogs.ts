@@ -1,11 +1,11 @@
 import { inWords } from '../../../base/data/shared/in-words';
 import { pause } from '../../../base/data/shared/timers';
 import { byId } from '../../../base/dom/page/elements';
-import { endsTyping } from '../../../base/dom/page/keys';
+import { endsTyping, PRESS_MS } from '../../../base/dom/page/keys';
 import { publish } from '../../modules/page/modules';
 import { askBeforeLoss, type CloseReason, Dialog, dismiss, forget, holdsText, panelOf } from './dialog';
 import { Motion } from './motion/motion';
-import { holdPresses, isWriting, READ_MS, UNASKED } from './presses';
+import { holdPresses, isWriting, UNASKED } from './presses';
 
 /** Longer than a dialog's exit. */
 const EXIT_MS = 250;
@@ -206,7 +206,7 @@ export function showPrompt(title = '', value = '', placeholder = '', description
       event.preventDefault();
       event.stopPropagation(); // Escape would close what lies below, too.
       // Nobody has read yet what the second of two quick presses would send.
-      const isUnread = input.value === value && performance.now() - askedAt < READ_MS;
+      const isUnread = input.value === value && performance.now() - askedAt < PRESS_MS;
       if (event.key === 'Escape') void escapeFrom(prompt.element);
       else if (!isUnread) byId('prompt-ok')?.click();
     };

@@ -110,35 +110,3 @@ export function closeOnHistorySteps(): void {
     dismissAll();
   });
 }
-
-/** They open pickers of their own, which the press before the click has closed. */
-const FIELDS = 'input:not([type=checkbox], [type=radio]), textarea, select';
-
-/**
- * A double click counts as one click: the second would do the same again, or press what the first has brought under the
- * pointer. What is made for quick presses, such as the steps of a month, says so with the attribute `data-quick`.
- */
-export function keepDoubleClicksInPlace(): void {
-  let first: Element | undefined;
-  let firstQuick: Element | null = null;
-  document.addEventListener(
-    'click',
-    (event) => {
-      const target = event.target as Element;
-      const quick = target.closest('[data-quick]');
-      if (event.detail < 2) [first, firstQuick] = [target, quick];
-      if (event.detail < 2 || (quick && quick === firstQuick) || target.matches(FIELDS)) return;
-      event.preventDefault();
-      event.stopImmediatePropagation();
-    },
-    { capture: true },
-  );
-  document.addEventListener(
-    'dblclick',
-    (event) => {
-      // A menu that has closed, or a line that was cut: nobody meant what lay below.
-      if (first?.checkVisibility() === false) event.stopImmediatePropagation();
-    },
-    { capture: true },
-  );
-}

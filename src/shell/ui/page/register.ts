@@ -5,7 +5,7 @@ import { watchCovered } from './covered';
 import { trapFocus } from './focus-trap';
 import { tellCutPastes } from './long-paste';
 import { Motion } from './motion/motion';
-import { closeOnHistorySteps, closeOnOutsideEvents, keepDoubleClicksInPlace } from './outside';
+import { closeOnHistorySteps, closeOnOutsideEvents } from './outside';
 import { watchPresses } from './presses';
 import { listenForShortcuts } from './shortcuts';
 import { followWindow } from './window-seen';
@@ -13,7 +13,6 @@ import { followWindow } from './window-seen';
 /** What holds on every page: how layers close, where the keyboard goes, and the menu of blank places. */
 export function registerFrame(): void {
   watchPresses();
-  keepDoubleClicksInPlace();
   closeOnOutsideEvents();
   closeOnHistorySteps();
   keepAddressesPlain();

@@ -2,7 +2,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import { visibleText } from '../../../../base/data/shared/visible-text';
 import { byId } from '../../../../base/dom/page/elements';
-import { isComposing, isTyping } from '../../../../base/dom/page/keys';
+import { isComposing, isTyping, PRESS_MS } from '../../../../base/dom/page/keys';
 import { bridge } from '../../../../shell/bridge/page/bridge';
 import type { AgentConfirmAnswer, AgentProgressEvent } from '../../../../shell/bridge/shared/types';
 import { Store } from '../../../../shell/store/page/store';
@@ -22,8 +22,6 @@ import { grants } from './grants';
 
 const MAX_OPTIONS = 4;
 const ANSWER_LENGTH = 200;
-/** A press meant for the card before must not allow what can't be taken back. */
-const SETTLING_MS = 300;
 
 interface Card {
   request: ConfirmRequest;
@@ -41,7 +39,7 @@ let leftAt = Number.NEGATIVE_INFINITY;
 let isOldText = false;
 
 /** The second of two quick presses was still meant for the card, not for the box that has the focus now. */
-export const isJustAnswered = (): boolean => performance.now() - leftAt < SETTLING_MS;
+export const isJustAnswered = (): boolean => performance.now() - leftAt < PRESS_MS;
 
 /** Whether the text in the box would answer the agent's own question, which is open. */
 export const isAnswering = (): boolean => shown?.request.takesWords === true && !isOldText && composer.text !== '';
@@ -139,9 +137,12 @@ async function answer({ request }: Card, given: Omit<AgentConfirmAnswer, 'confir
   else if (grantSession) await grants.set(grantSession, true, request.server);
 }
 
-/** When it was pressed counts: a busy page hears of it late. */
+/**
+ * A press meant for the card before must not allow what can't be taken back. When it was pressed counts: a busy page hears of
+ * it late.
+ */
 const isSettled = ({ timeStamp }: Event): boolean =>
-  shown?.request.riskLevel !== 'high' || timeStamp - shownAt >= SETTLING_MS;
+  shown?.request.riskLevel !== 'high' || timeStamp - shownAt >= PRESS_MS;
 
 function answerByKey(event: KeyboardEvent): void {
   const key = event.key.toLowerCase();

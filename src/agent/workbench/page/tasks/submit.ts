@@ -1,5 +1,5 @@
+import { PRESS_MS } from '../../../../base/dom/page/keys';
 import type { ComposerAction } from '../../../../shell/ui/page/conversation/composer';
-import { DOUBLE_MS } from '../../../../shell/ui/page/conversation/presses';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { beginsWithFolder, isCommand, isKnown, runCommand } from '../commands/run-command';
 import { clearSent, composer, giveContentBack, typedContent } from '../composer/input-box';
@@ -109,7 +109,7 @@ let stoppedAt = Number.NEGATIVE_INFINITY;
 export function stopFocused(): boolean {
   if (!tasks.isLocked) return false;
   // The second of two quick presses doesn't mean the task that begins in the place of the first.
-  const isSecond = performance.now() - stoppedAt < DOUBLE_MS;
+  const isSecond = performance.now() - stoppedAt < PRESS_MS;
   stoppedAt = performance.now();
   if (isSecond) return true;
   // Whoever stops what they have just sent means that, also when it isn't a task yet.

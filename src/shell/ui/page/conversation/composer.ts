@@ -2,8 +2,8 @@ import { cutText } from '../../../../base/data/shared/text';
 import { isComposing } from '../../../../base/dom/page/keys';
 import { Store } from '../../../store/page/store';
 import { Autosave } from '../autosave';
+import { Presses } from '../presses';
 import { PendingList } from './pending-list';
-import { Presses } from './presses';
 
 const DRAFT_PAUSE_MS = 800;
 const REMARK_LENGTH = 24;
