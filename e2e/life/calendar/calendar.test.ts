@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
+import { shiftDay } from '../../../src/base/data/shared/days';
 import { localAlmanac } from '../../../src/life/calendar/shared/almanac';
-import { shiftDay } from '../../../src/life/calendar/shared/days';
 import { type App, type AppOptions, startApp } from '../../harness/app';
 
 const TODAY = '2026-03-05';

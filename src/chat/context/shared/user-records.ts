@@ -1,6 +1,6 @@
 import { localDateStr } from '../../../base/data/shared/dates';
+import { monthOf } from '../../../base/data/shared/days';
 import { recordOf } from '../../../base/data/shared/objects';
-import { monthOf } from '../../../life/accounting/shared/months';
 import type { StoreKey, StoreValue } from '../../../shell/store/shared/keys';
 import type { DataArea, Day, TransactionRecord, UserData } from '../../../shell/store/shared/records';
 
@@ -41,7 +41,7 @@ export class UserRecords {
   }
 
   get billsOfMonth(): TransactionRecord[] {
-    const month = monthOf(this.now);
+    const month = monthOf(this.today);
     return this.list('transactions').filter(({ date }) => String(date).startsWith(month));
   }
 

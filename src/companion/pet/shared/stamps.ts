@@ -1,4 +1,5 @@
-import { addDays, localDateStr, parseDay } from '../../../base/data/shared/dates';
+import { localDateStr } from '../../../base/data/shared/dates';
+import { longestRun } from '../../../base/data/shared/days-in-a-row';
 import type { CoinLogEntry, Day, PetGacha, PetHistoryEntry, PetState } from '../../../shell/store/shared/records';
 import { coinsOf } from '../../gacha/shared/coins';
 import { dexProgress } from '../../gacha/shared/record';
@@ -28,22 +29,6 @@ const dayOf = (time: string | number): Day => {
   const date = new Date(time);
   return Number.isNaN(date.getTime()) ? '' : localDateStr(date);
 };
-
-/** The longest run of days in a row, whenever it was. */
-function longestRun(days: Iterable<Day>): number {
-  const known = new Set(days);
-  let longest = 0;
-  for (const day of known) {
-    let date = parseDay(day);
-    let run = 0;
-    while (date && known.has(localDateStr(date))) {
-      run += 1;
-      date = addDays(date, -1);
-    }
-    longest = Math.max(longest, run);
-  }
-  return longest;
-}
 
 /** Both logs are short, and a busy user fills them within days: `activeDays` remembers the days themselves. */
 function activeDays(log: CoinLogEntry[], history: PetHistoryEntry[], remembered: unknown): Day[] {

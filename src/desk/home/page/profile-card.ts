@@ -50,9 +50,9 @@ export function showOpenGoals(): void {
 
 export function showCheckinStreak(): void {
   const checkIns = Store.load('checkInData', {});
-  const now = new Date();
-  rollTo('consecutive-checkin', checkinStreak(checkIns, now));
-  const isDone = localDateStr(now) in checkIns;
+  const today = localDateStr();
+  rollTo('consecutive-checkin', checkinStreak(checkIns, today));
+  const isDone = today in checkIns;
   setText('mood-checkin-btn', isDone ? '已签到' : '签到');
   byId('mood-checkin-btn')?.classList.toggle('btn-primary', !isDone);
 }

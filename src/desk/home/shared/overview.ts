@@ -1,3 +1,4 @@
+import { monthOf } from '../../../base/data/shared/days';
 import { type Budgets, overBudget } from '../../../life/accounting/shared/budgets';
 import { statisticsOf, yuan } from '../../../life/accounting/shared/transactions';
 import { isPetDiary } from '../../../life/memo/shared/diaries';
@@ -60,7 +61,7 @@ function generateFinanceComment(expense: number, income: number): string {
 
 /** Yuan. A broken budget of the month counts more than whatever has come in. */
 export function financeCard(transactions: readonly TransactionRecord[], budgets: Budgets, today: Day): DayCard {
-  const month = today.slice(0, 7);
+  const month = monthOf(today);
   const { expense, income } = statisticsOf(transactions, 'today', today);
   const over = overBudget(budgets, month, statisticsOf(transactions, `month-${month}`, today).expense);
   const hint = expense === 0 && income === 0 ? '暂无记账' : `收入 ${yuan(income)}`;

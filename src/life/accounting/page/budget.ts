@@ -1,3 +1,4 @@
+import { monthLabel, shiftMonth } from '../../../base/data/shared/days';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { onEnter } from '../../../base/dom/page/keys';
 import { numberOf } from '../../../base/dom/page/read-fields';
@@ -7,7 +8,6 @@ import { Store } from '../../../shell/store/page/store';
 import type { Month } from '../../../shell/store/shared/records';
 import { RecordForm } from '../../../shell/ui/page/record-form';
 import { budgetOf, overBudget } from '../shared/budgets';
-import { monthLabel, shiftMonth } from '../shared/months';
 import { yuan } from '../shared/transactions';
 import { shown, thisMonth } from './period';
 import { getStatistics } from './transactions';

@@ -1,3 +1,4 @@
+import { monthNumber, shiftMonth } from '../../../base/data/shared/days';
 import { roundTo } from '../../../base/data/shared/numbers';
 import {
   type CanvasPage,
@@ -11,7 +12,6 @@ import {
   type Point,
 } from '../../../base/dom/page/canvas';
 import { byId, setPressed } from '../../../base/dom/page/elements';
-import { numberOf, shiftMonth } from '../shared/months';
 import { categoryOf, yuan } from '../shared/transactions';
 import { shown, shownPeriod, thisMonth } from './period';
 import { getCategories, getStatistics, getTransactions } from './transactions';
@@ -55,7 +55,7 @@ function renderTrendChart() {
   if (!canvas) return;
   const months = Array.from({ length: MONTHS }, (_, index) => {
     const month = shiftMonth(thisMonth(), index - MONTHS + 1);
-    return { label: `${numberOf(month)}月`, ...getStatistics(`month-${month}`) };
+    return { label: `${monthNumber(month)}月`, ...getStatistics(`month-${month}`) };
   });
   const max = Math.max(...months.flatMap((month) => [month.income, month.expense]));
   if (max === 0) return drawMessage(canvas, '最近半年还没有账单，记一笔就能看到趋势');

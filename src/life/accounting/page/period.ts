@@ -1,12 +1,13 @@
+import { localDateStr } from '../../../base/data/shared/dates';
+import { monthOf } from '../../../base/data/shared/days';
 import type { Month } from '../../../shell/store/shared/records';
-import { monthOf } from '../shared/months';
 import type { Period } from '../shared/transactions';
 
 /** What the bookkeeping page shows. Any view but "monthly" is a year. */
-export const shown = { view: 'monthly', month: monthOf(new Date()), year: new Date().getFullYear() };
+export const shown = { view: 'monthly', month: thisMonth(), year: new Date().getFullYear() };
 
 export function thisMonth(): Month {
-  return monthOf(new Date());
+  return monthOf(localDateStr());
 }
 
 export function shownPeriod(): Period {

@@ -1,5 +1,7 @@
 import { attempt } from '../../../base/data/shared/attempt';
 import { localDateStr } from '../../../base/data/shared/dates';
+import { monthOf } from '../../../base/data/shared/days';
+import { runUpTo } from '../../../base/data/shared/days-in-a-row';
 import { timedId } from '../../../base/data/shared/ids';
 import { readQuantity } from '../../../base/data/shared/quantities';
 import { followUp, modules } from '../../../shell/modules/page/modules';
@@ -9,14 +11,7 @@ import { Store } from '../../../shell/store/page/store';
 import { inKeyOrder } from '../../../shell/store/shared/order';
 import type { CustomCategory, Day, TransactionRecord } from '../../../shell/store/shared/records';
 import { categoriesOf, isTransactionType, PRESET_CATEGORIES, type TransactionType } from '../shared/categories';
-import {
-  amountOf,
-  bookingStreak,
-  type Period,
-  type PeriodStatistics,
-  plainYuan,
-  statisticsOf,
-} from '../shared/transactions';
+import { amountOf, type Period, type PeriodStatistics, plainYuan, statisticsOf } from '../shared/transactions';
 
 const STREAK_REWARD_DAYS = 7;
 
@@ -140,14 +135,15 @@ export function getStatistics(period: Period): PeriodStatistics {
 function checkAccountingMilestones(): void {
   const { LifeSim } = modules;
   if (!LifeSim) return;
-  const today = new Date();
-  const day = localDateStr(today);
-  const month = day.slice(0, 7);
+  const today = localDateStr();
+  const month = monthOf(today);
   const { balance } = getStatistics(`month-${month}`);
   if (balance > 0) LifeSim.addEvent('monthly-positive', `monthly-positive-${month}`, { month });
-  const streak = bookingStreak(getTransactions(), today);
+  const days = new Set(getTransactions().map(({ date }) => date));
+  const isAhead = [...days].some((day) => day > today);
+  const streak = isAhead ? 0 : runUpTo(today, days);
   if (streak > 0 && streak % STREAK_REWARD_DAYS === 0)
-    LifeSim.addEvent('accounting-streak-7', `accounting-streak-${day}`, { streak });
+    LifeSim.addEvent('accounting-streak-7', `accounting-streak-${today}`, { streak });
 }
 
 /** What a transaction of each type may be booked under. */

@@ -1,10 +1,10 @@
 import { html, render } from 'lit-html';
 import { localDateStr } from '../../../base/data/shared/dates';
+import { monthLabel, monthNumber, monthOf, shiftMonth, yearOf } from '../../../base/data/shared/days';
 import { roundTo } from '../../../base/data/shared/numbers';
 import { byId, onClick, setPressed, setText } from '../../../base/dom/page/elements';
 import type { TransactionRecord } from '../../../shell/store/shared/records';
 import { Router } from '../../../shell/ui/page/router';
-import { monthLabel, numberOf, shiftMonth, yearOf } from '../shared/months';
 import { type Period, type PeriodStatistics, periodTest, yuan } from '../shared/transactions';
 import { renderBudget } from './budget';
 import { categoryColors, rankedCategories, renderCharts } from './charts';
@@ -68,8 +68,8 @@ export function updateFinanceView(view: string): void {
 /** Leads to the month or the year of what the user has just booked. */
 export function followBooking(record: TransactionRecord): void {
   if (!periodTest(shownPeriod(), localDateStr())(record.date)) {
-    shown.month = record.date.slice(0, 7);
-    shown.year = Number(record.date.slice(0, 4));
+    shown.month = monthOf(record.date);
+    shown.year = yearOf(record.date);
     refreshCurrentView();
   }
   showBooked(record);
@@ -81,7 +81,7 @@ export function refreshCurrentView(): void {
   byId('month-nav-row')!.hidden = !isMonth;
   byId('month-overview')!.hidden = !isMonth;
   setText('year-nav-label', `${shown.year} 年`);
-  setText('month-nav-label', `${yearOf(shown.month)}年${numberOf(shown.month)}月`);
+  setText('month-nav-label', `${yearOf(shown.month)}年${monthNumber(shown.month)}月`);
   setText('txn-pie-period', isMonth ? monthLabel(shown.month) : `${shown.year}年`);
   if (isMonth) renderComparison();
   renderBudget();

@@ -1,7 +1,5 @@
-import { addDays, localDateStr } from '../../../base/data/shared/dates';
 import { roundTo } from '../../../base/data/shared/numbers';
 import { readNumber } from '../../../base/data/shared/quantities';
-import { compareText } from '../../../base/data/shared/text';
 import type { Day, TransactionRecord } from '../../../shell/store/shared/records';
 
 /** "today", "month-YYYY-MM" or "year-YYYY"; any other text means all records. */
@@ -59,11 +57,4 @@ export function statisticsOf(records: readonly TransactionRecord[], period: Peri
     balance: roundTo(totals.income - totals.expense, 2),
     categoryBreakdown: Object.fromEntries(categories),
   };
-}
-
-/** How many days in a row, ending today, hold a record. A record dated in the future makes it 0. */
-export function bookingStreak(records: readonly TransactionRecord[], today: Date): number {
-  const days = [...new Set(records.map((record) => record.date))].sort(compareText).reverse();
-  const broken = days.findIndex((day, index) => day !== localDateStr(addDays(today, -index)));
-  return broken < 0 ? days.length : broken;
 }

@@ -1,9 +1,16 @@
 import { html, render } from 'lit-html';
 import { isDay, localDateStr, WEEKDAYS } from '../../../base/data/shared/dates';
+import {
+  daysOfMonth,
+  longDay,
+  monthOf,
+  shiftDay,
+  shiftDayByMonths,
+  weekdayIndex,
+  yearOf,
+} from '../../../base/data/shared/days';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import type { Day } from '../../../shell/store/shared/records';
-import { yearOf } from '../../accounting/shared/months';
-import { daysOfMonth, longDay, shiftDay, shiftDayByMonths, weekdayIndex } from '../shared/days';
 import { FieldPicker } from './field-picker';
 import { monthButtons } from './month-buttons';
 
@@ -18,9 +25,9 @@ function isAllowed(date: Day): boolean {
 
 function goTo(date: Day): void {
   day = date;
-  setText('dp-year', `${day.slice(0, 4)}年`);
+  setText('dp-year', `${yearOf(day)}年`);
   const today = localDateStr();
-  const days = daysOfMonth(day.slice(0, 7));
+  const days = daysOfMonth(monthOf(day));
   const cells = days.map((date) => {
     const kinds = [date === today && 'today', date === day && 'active'].filter(Boolean).join(' ');
     return html`<button

@@ -1,4 +1,5 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { longDay } from '../../../base/data/shared/days';
 import type { Dispose } from '../../../base/data/shared/disposers';
 import { cutText } from '../../../base/data/shared/text';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
@@ -10,7 +11,6 @@ import { wordsOf } from '../../../shell/ui/shared/emphasis';
 import { amountOf, yuan } from '../../accounting/shared/transactions';
 import { isFinished, percentDone } from '../../study/shared/goals';
 import { localAlmanac, lunarDay } from '../shared/almanac';
-import { longDay } from '../shared/days';
 import { isBirthday, recordsOf } from './records';
 
 const MAX_TASKS = 5;

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
+import { monthsOfYear } from '../../../base/data/shared/days';
 import type { Day, Month } from '../../../shell/store/shared/records';
-import { monthsOfYear } from '../shared/days';
 
 const NAMES = ['一', '二', '三', '四', '五', '六', '七', '八', '九', '十', '十一', '十二'];
 

@@ -1,11 +1,10 @@
 import { render } from 'lit-html';
+import { sameDayIn, yearOf } from '../../../base/data/shared/days';
 import type { Dispose } from '../../../base/data/shared/disposers';
 import { clamp } from '../../../base/data/shared/numbers';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import type { Month } from '../../../shell/store/shared/records';
 import { placeOf, watchPopup } from '../../../shell/ui/page/popups';
-import { yearOf } from '../../accounting/shared/months';
-import { sameDayIn } from '../shared/days';
 import { monthButtons } from './month-buttons';
 import { goToDay, shownDay } from './view';
 

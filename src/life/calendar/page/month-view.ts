@@ -1,11 +1,10 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { longDay, partsOf, weekdayIndex, yearOf } from '../../../base/data/shared/days';
 import { byId } from '../../../base/dom/page/elements';
 import { Store } from '../../../shell/store/page/store';
 import type { Day, HolidaySet } from '../../../shell/store/shared/records';
-import { yearOf } from '../../accounting/shared/months';
 import { localAlmanac } from '../shared/almanac';
 import { AUSPICIOUS_MARK, BIRTHDAY_MARK, type DayRecords, type Mark, marksOf } from '../shared/day-records';
-import { longDay, partsOf, weekdayIndex } from '../shared/days';
 import { formatLunarDay, lunarFestival, solarToLunar } from '../shared/lunar';
 import { moodEmojis } from '../shared/moods';
 import { openDayDetail } from './day-detail';

@@ -6,7 +6,7 @@ import type { Day, MoodKey } from '../../../shell/store/shared/records';
 import { checkinStreak, graceState } from '../shared/check-ins';
 import { MOODS, moodIcon, moodName, moodOfDay, normalizeMood, withMood } from '../shared/moods';
 
-const consecutiveDays = (): number => checkinStreak(Store.load('checkInData', {}), new Date());
+const consecutiveDays = (): number => checkinStreak(Store.load('checkInData', {}), localDateStr());
 
 const forDate = (date: Day): MoodKey | null => moodOfDay(Store.load('moodRecords') ?? [], date);
 

@@ -1,4 +1,5 @@
 import { localDateStr } from '../../../base/data/shared/dates';
+import { longDay, weekdayName } from '../../../base/data/shared/days';
 import { onClick, setText } from '../../../base/dom/page/elements';
 import { type Field, focusEmpty } from '../../../base/dom/page/fields';
 import { onEnter } from '../../../base/dom/page/keys';
@@ -7,7 +8,6 @@ import { modules } from '../../../shell/modules/page/modules';
 import type { Day, RepeatRule, TaskRecord } from '../../../shell/store/shared/records';
 import { type Edit, plainFields, RecordForm } from '../../../shell/ui/page/record-form';
 import { showToast } from '../../../shell/ui/page/toast';
-import { longDay, weekdayName } from '../shared/days';
 
 const FIELDS = ['text', 'start', 'end', 'priority', 'repeat'] as const;
 type Texts = Record<(typeof FIELDS)[number], string>;

@@ -1,7 +1,7 @@
+import { yearOf } from '../../../base/data/shared/days';
 import { modules } from '../../../shell/modules/page/modules';
 import { storedUser } from '../../../shell/settings/page/profile';
 import type { Day } from '../../../shell/store/shared/records';
-import { yearOf } from '../../accounting/shared/months';
 import { birthdayIn } from '../shared/birthday';
 import { type DayRecords, recordsOfDays } from '../shared/day-records';
 

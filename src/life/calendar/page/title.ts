@@ -1,7 +1,7 @@
+import { monthOf, partsOf } from '../../../base/data/shared/days';
 import { byId, el, setText } from '../../../base/dom/page/elements';
 import type { Day } from '../../../shell/store/shared/records';
 import { Motion } from '../../../shell/ui/page/motion/motion';
-import { partsOf } from '../shared/days';
 import { formatLunarMonth, solarToLunar } from '../shared/lunar';
 
 const MONTH_NAMES = 'JANUARY FEBRUARY MARCH APRIL MAY JUNE JULY AUGUST SEPTEMBER OCTOBER NOVEMBER DECEMBER'.split(' ');
@@ -42,7 +42,7 @@ function rollTo(number: string, direction: 1 | -1): void {
 
 /** Of the month that holds the day. */
 export function setMonthTitle(day: Day): void {
-  const month = day.slice(0, 7);
+  const month = monthOf(day);
   if (month === shownMonth) return;
   const [year, number] = partsOf(day);
   setText('calendar-month-name', MONTH_NAMES[number - 1]!);

@@ -1,11 +1,10 @@
 import { localDateStr } from '../../../base/data/shared/dates';
+import { daysOfMonth, monthOf, shiftDay, shiftDayByMonths, weekOf, yearOf } from '../../../base/data/shared/days';
 import { byId, onClick, setPressed } from '../../../base/dom/page/elements';
 import { Store } from '../../../shell/store/page/store';
 import type { Day } from '../../../shell/store/shared/records';
 import { onNewDay } from '../../../shell/ui/page/new-day';
 import { parseHash } from '../../../shell/ui/page/pages';
-import { yearOf } from '../../accounting/shared/months';
-import { daysOfMonth, shiftDay, shiftDayByMonths, weekOf } from '../shared/days';
 import { storeMissing } from './almanac';
 import { forgetAskedHolidays, loadHolidaysAround } from './holidays';
 import { drawMonth } from './month-view';
@@ -26,7 +25,7 @@ let pending: ReturnType<typeof setTimeout> | undefined;
 
 export const shownDay = (): Day => currentDate;
 
-const shownDays = (): Day[] => (viewMode === 'month' ? daysOfMonth(currentDate.slice(0, 7)) : weekOf(currentDate));
+const shownDays = (): Day[] => (viewMode === 'month' ? daysOfMonth(monthOf(currentDate)) : weekOf(currentDate));
 
 function draw(): void {
   clearTimeout(pending);

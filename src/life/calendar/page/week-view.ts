@@ -1,4 +1,5 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { longDay, partsOf, weekdayName, yearOf } from '../../../base/data/shared/days';
 import { cutText } from '../../../base/data/shared/text';
 import { byId, setText } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
@@ -6,12 +7,10 @@ import { Store } from '../../../shell/store/page/store';
 import type { Day, TaskRecord, TransactionRecord } from '../../../shell/store/shared/records';
 import { nameInRow } from '../../../shell/ui/page/name-in-row';
 import { wordsOf } from '../../../shell/ui/shared/emphasis';
-import { yearOf } from '../../accounting/shared/months';
 import { amountOf, yuan } from '../../accounting/shared/transactions';
 import { percentDone } from '../../study/shared/goals';
 import { lunarDay } from '../shared/almanac';
 import { byUrgency, type DayRecords } from '../shared/day-records';
-import { longDay, partsOf, weekdayName } from '../shared/days';
 import { moodEmojis } from '../shared/moods';
 import { openDayDetail } from './day-detail';
 import { holidaysOf } from './holidays';

@@ -1,7 +1,6 @@
+import { daysOfMonth, monthsOfYear, yearOf } from '../../../base/data/shared/days';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { byId, onClick } from '../../../base/dom/page/elements';
-import { yearOf } from '../../accounting/shared/months';
-import { daysOfMonth, monthsOfYear } from '../shared/days';
 import { storeAlmanac } from './almanac';
 import { forgetAskedHolidays, loadHolidaysAround } from './holidays';
 import { shownDay } from './view';

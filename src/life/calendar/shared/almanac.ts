@@ -1,5 +1,5 @@
+import { partsOf } from '../../../base/data/shared/days';
 import type { AlmanacRecord, Day, HuangliCache } from '../../../shell/store/shared/records';
-import { partsOf } from './days';
 import { DI_ZHI, formatLunarMonth, getDayGanZhi, lunarDayName, lunarFestival, solarToLunar } from './lunar';
 
 interface Officer {

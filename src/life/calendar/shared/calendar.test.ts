@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
+import { daysOfMonth, shiftDay, shiftDayByMonths } from '../../../base/data/shared/days';
 import type { HolidayCache, HolidaySet } from '../../../shell/store/shared/records';
 import { getLocalHuangliData, localAlmanac, lunarDay, withAlmanac } from './almanac';
 import { ageOn, birthdayIn } from './birthday';
 import { checkinStreak, graceState } from './check-ins';
 import { byUrgency } from './day-records';
-import { daysOfMonth, shiftDay, shiftDayByMonths } from './days';
 import { getHolidays, holidaysOfYear, isHolidayCacheFresh, readHolidays } from './holidays';
 import { moodEmojis, normalizeMood, withMood } from './moods';
 
@@ -142,7 +142,7 @@ test.each([
   [['2026-02-27', '2026-02-28', '2026-03-01', '2026-03-02'], 4],
   [['2026-02-27', '2026-02-28'], 0],
 ])('the streak of check-ins %j is %d', (days, streak) => {
-  expect(checkinStreak(checked(...days), at(2))).toBe(streak);
+  expect(checkinStreak(checked(...days), '2026-03-02')).toBe(streak);
 });
 
 test.each([

@@ -1,7 +1,7 @@
 import { daysBetween } from '../../../base/data/shared/dates';
+import { partsOf, shiftDay } from '../../../base/data/shared/days';
 import type { Festival } from '../../../base/data/shared/spoken-days';
 import type { Day } from '../../../shell/store/shared/records';
-import { partsOf, shiftDay } from './days';
 import { solarToLunar } from './lunar';
 
 /** Years before today of which people still speak. */

@@ -1,7 +1,7 @@
 import { DAY_MS } from '../../../base/data/shared/dates';
+import { shiftDay } from '../../../base/data/shared/days';
 import { recordOf } from '../../../base/data/shared/objects';
 import type { Day, HolidayCache, HolidaySet } from '../../../shell/store/shared/records';
-import { shiftDay } from './days';
 
 /** How long a stored year is used, in ms since the last of any year was stored. */
 const CACHE_TTL = 7 * DAY_MS;

@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import { daysOfMonth, partsOf, weekOf } from './days';
+import { daysOfMonth, partsOf, weekOf } from '../../../base/data/shared/days';
 import {
   formatLunarDay,
   getDayGanZhi,

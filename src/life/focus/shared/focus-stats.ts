@@ -1,4 +1,6 @@
-import { addDays, daysBetween, localDateStr, tsToLocalDate } from '../../../base/data/shared/dates';
+import { daysBetween, tsToLocalDate } from '../../../base/data/shared/dates';
+import { shiftDay, weekdayIndex } from '../../../base/data/shared/days';
+import { presentRun } from '../../../base/data/shared/days-in-a-row';
 import type { Day, FocusBefore, PomodoroRound } from '../../../shell/store/shared/records';
 
 /** Minutes. Shorter rounds are stored and count nowhere. */
@@ -35,23 +37,20 @@ export function focusStats(
     totalMinutes: newer.reduce((sum, { minutes }) => sum + minutes, before?.minutes ?? 0),
     todayCount: rounds.filter(({ endedAt }) => tsToLocalDate(endedAt) === today).length,
     todayMinutes: minutesOf.get(today) ?? 0,
-    streakDays: streakOf(minutesOf, now, before),
+    streakDays: streakOf(minutesOf, today, before),
     last7: [6, 5, 4, 3, 2, 1, 0].map((days) => {
-      const date = addDays(new Date(now), -days);
-      const day = localDateStr(date);
-      return { day, minutes: minutesOf.get(day) ?? 0, isToday: days === 0, weekday: date.getDay() };
+      const day = shiftDay(today, -days);
+      return { day, minutes: minutesOf.get(day) ?? 0, isToday: days === 0, weekday: weekdayIndex(day) };
     }),
   };
 }
 
-function streakOf(focused: ReadonlyMap<Day, unknown>, now: number, before?: FocusBefore): number {
-  const daysAgo = (days: number): Day => localDateStr(addDays(new Date(now), -days));
-  const last = focused.has(daysAgo(0)) ? 0 : 1;
-  let streak = 0;
-  while (focused.has(daysAgo(last + streak))) streak += 1;
+function streakOf(focused: ReadonlyMap<Day, unknown>, today: Day, before?: FocusBefore): number {
+  const streak = presentRun(today, focused);
+  const last = focused.has(today) ? today : shiftDay(today, -1);
   // The list may hold only the last of them.
-  const reachesBefore = before && daysAgo(last + streak - 1) <= tsToLocalDate(before.until);
-  return streak > 0 && reachesBefore ? Math.max(streak, daysBetween(before.since, daysAgo(last)) + 1) : streak;
+  const reachesBefore = before && shiftDay(last, 1 - streak) <= tsToLocalDate(before.until);
+  return streak > 0 && reachesBefore ? Math.max(streak, daysBetween(before.since, last) + 1) : streak;
 }
 
 /** What all rounds up to the newest of `old` came to. */
@@ -59,7 +58,7 @@ export function focusUpTo(old: readonly PomodoroRound[], before: FocusBefore | u
   const until = Math.max(...old.filter(({ minutes }) => minutes >= COUNT_MIN).map(({ endedAt }) => endedAt));
   if (!(until > (before?.until ?? 0))) return before;
   const { totalRounds, totalMinutes, streakDays } = focusStats(old, until, before);
-  const since = localDateStr(addDays(new Date(until), 1 - streakDays));
+  const since = shiftDay(tsToLocalDate(until), 1 - streakDays);
   return { until, rounds: totalRounds, minutes: totalMinutes, since };
 }
 

@@ -1,4 +1,5 @@
 import { addDays, daysBetween, localDateStr, parseDay } from '../../../base/data/shared/dates';
+import { longestRun } from '../../../base/data/shared/days-in-a-row';
 import { compareText } from '../../../base/data/shared/text';
 import type { ChallengeDaySnapshot, ChallengeEvent, ChallengeInstance, Day } from '../../../shell/store/shared/records';
 import type { ChallengeDefinition } from './challenge-definitions';
@@ -58,17 +59,10 @@ export function statsOf(
   days: Record<Day, ChallengeDaySnapshot> = {},
 ): InstanceStats {
   const end = offsetDate(startDate, definition.durationDays);
-  const complete = Object.keys(days)
-    .filter((day) => day >= startDate && day < end && isDayComplete(definition, days[day]))
-    .sort();
-  let run = 0;
-  let maxStreak = 0;
-  complete.forEach((day, place) => {
-    const follows = place > 0 && daysBetween(complete[place - 1]!, day) === 1;
-    run = follows ? run + 1 : 1;
-    maxStreak = Math.max(maxStreak, run);
-  });
-  return { totalDays: complete.length, maxStreak };
+  const complete = Object.keys(days).filter(
+    (day) => day >= startDate && day < end && isDayComplete(definition, days[day]),
+  );
+  return { totalDays: complete.length, maxStreak: longestRun(complete) };
 }
 
 /** 1 on the day of the start; goes on counting after the last day. */

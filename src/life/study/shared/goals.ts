@@ -1,4 +1,5 @@
-import { addDays, daysBetween, isDay, localDateStr, tsToLocalDate } from '../../../base/data/shared/dates';
+import { daysBetween, isDay, localDateStr, tsToLocalDate } from '../../../base/data/shared/dates';
+import { longestRun, presentRun } from '../../../base/data/shared/days-in-a-row';
 import { percentOf, roundTo } from '../../../base/data/shared/numbers';
 import { type Reading, readQuantity } from '../../../base/data/shared/quantities';
 import { escapeRegex } from '../../../base/data/shared/text';
@@ -116,15 +117,8 @@ export function isHurried(quota: GoalQuota): boolean {
 
 /** Days in a row with a change of progress. A run counts as current until a whole day was missed. */
 export function calcStreak(log: readonly GoalProgressEntry[], now: Date): { current: number; best: number } {
-  const days = [...new Set(log.map((entry) => tsToLocalDate(entry.at)))].sort();
-  let run = 0;
-  let best = 0;
-  days.forEach((day, index) => {
-    run = index > 0 && daysBetween(days[index - 1]!, day) === 1 ? run + 1 : 1;
-    best = Math.max(best, run);
-  });
-  const isCurrent = days.length > 0 && days.at(-1)! >= localDateStr(addDays(now, -1));
-  return { current: isCurrent ? run : 0, best };
+  const days = new Set(log.map((entry) => tsToLocalDate(entry.at)));
+  return { current: presentRun(localDateStr(now), days), best: longestRun(days) };
 }
 
 /** "createdAt", "completed" or "title", then "-asc" or "-desc". */

@@ -1,6 +1,7 @@
 import { addDays, localDateStr, tsToLocalDate } from '../../../../../base/data/shared/dates';
+import { longestRun } from '../../../../../base/data/shared/days-in-a-row';
 import { compareText } from '../../../../../base/data/shared/text';
-import { checkinStreak, longestStreak } from '../../../../../life/calendar/shared/check-ins';
+import { checkinStreak } from '../../../../../life/calendar/shared/check-ins';
 import { moodName, normalizeMood } from '../../../../../life/calendar/shared/moods';
 import type { Day, MoodRecord } from '../../../../../shell/store/shared/records';
 import type { UserRecords } from '../../user-records';
@@ -68,7 +69,7 @@ export const days: Area = {
     const dayAgo = (count: number): Day => localDateStr(addDays(now, -count));
     const recent = moods.filter(({ date }) => date > dayAgo(RECENT_DAYS));
     return [
-      `签到累计 ${Object.keys(checkIns).length} 天，连续 ${checkinStreak(checkIns, now)} 天，最长连续 ${longestStreak(checkIns)} 天，今日${
+      `签到累计 ${Object.keys(checkIns).length} 天，连续 ${checkinStreak(checkIns, today)} 天，最长连续 ${longestRun(Object.keys(checkIns).filter((day) => checkIns[day]))} 天，今日${
         checkIns[today] ? '已签到' : '⚠️ 未签到'
       }，今日心情：${mood ? nameOf(mood) : '还没记'}${missedDays(records)}`,
       moods.length > 0 && `近两周心情：${byDay(recent, today) || '没有记'}`,

@@ -1,8 +1,8 @@
-import { addDays, daysBetween, localDateStr, parseDay } from '../../../../../base/data/shared/dates';
+import { daysBetween } from '../../../../../base/data/shared/dates';
+import { monthOf, shiftDay, shiftMonth } from '../../../../../base/data/shared/days';
 import { compareText } from '../../../../../base/data/shared/text';
 import { budgetOf } from '../../../../../life/accounting/shared/budgets';
 import { type Money, moneyOf } from '../../../../../life/accounting/shared/money';
-import { monthOf, shiftMonth } from '../../../../../life/accounting/shared/months';
 import { amountOf, categoryOf } from '../../../../../life/accounting/shared/transactions';
 import type { Day, Month, TransactionRecord } from '../../../../../shell/store/shared/records';
 import type { UserRecords } from '../../user-records';
@@ -61,14 +61,14 @@ const ofMonth = (records: UserRecords, month: Month, money: Money, shown = CATEG
 
 /** Budgets are made for months. */
 const isMonth = ({ from, to }: Period): boolean =>
-  from.endsWith('-01') && localDateStr(addDays(parseDay(to)!, 1)) === `${shiftMonth(from.slice(0, 7), 1)}-01`;
+  from.endsWith('-01') && shiftDay(to, 1) === `${shiftMonth(monthOf(from), 1)}-01`;
 
 const billOn = (today: Day, isDayKnown: boolean) => (bill: TransactionRecord) =>
   `${noteOf(bill)} ${sumText(amountOf(bill))}${isDayKnown ? '' : `（${dayText(bill.date, today)}）`}`;
 
 /** The spending that lies well above what is usual for its kind. */
 function unusual(bills: readonly TransactionRecord[], { spent }: Money, { to }: Period, today: Day): string {
-  const since = localDateStr(addDays(parseDay(to)!, -USUAL_DAYS));
+  const since = shiftDay(to, -USUAL_DAYS);
   const { expenses } = moneyOf(bills.filter(({ date }) => since < date && date <= to));
   const means = new Map(expenses.map(({ category, sum, count }) => [category, sum / count]));
   const outliers = spent.filter((bill) => amountOf(bill) > UNUSUAL * means.get(categoryOf(bill))!);
@@ -84,16 +84,16 @@ export const money: Area = {
   rule: '【记账】用户问花得怎么样，就说清楚钱主要花在哪、离预算还有多远，再给一条做得到的建议。',
 
   nudge(records) {
-    const month = monthOf(records.now);
+    const month = monthOf(records.today);
     const limit = budgetOf(records.read('budgets'), month);
     const { expense } = moneyOf(records.billsOfMonth);
     return limit > 0 && expense >= NEARLY_SPENT * limit && '这个月的预算快用完或已经超了，聊到花钱时可以提一句。';
   },
 
   now(records) {
-    const { today, now } = records;
+    const { today } = records;
     const bills = records.list('transactions');
-    const months = Array.from({ length: MONTHS }, (_, back) => shiftMonth(monthOf(now), -back));
+    const months = Array.from({ length: MONTHS }, (_, back) => shiftMonth(monthOf(today), -back));
     const told = months.map((month) => {
       const money = moneyOf(bills.filter(({ date }) => String(date).startsWith(month)));
       return { month, money, isEmpty: money.spent.length + money.incomes.length === 0 };
@@ -117,7 +117,7 @@ export const money: Area = {
   during(records, period) {
     const { today } = records;
     if (period.from > today) {
-      const limit = isMonth(period) ? budgetOf(records.read('budgets'), period.from.slice(0, 7)) : 0;
+      const limit = isMonth(period) ? budgetOf(records.read('budgets'), monthOf(period.from)) : 0;
       return [limit > 0 && `${period.name}预算 ${sumText(limit)}`];
     }
     const bills = records.list('transactions');
@@ -125,7 +125,7 @@ export const money: Area = {
     const days = daysBetween(period.from, period.to);
     return [
       isMonth(period)
-        ? ofMonth(records, period.from.slice(0, 7), money)
+        ? ofMonth(records, monthOf(period.from), money)
         : period.name + sums(money) + (days < 28 ? '' : balance(money)),
       money.spent.length > 0 &&
         `${period.name}的支出：${listed(money.spent.map(billOn(today, days === 0)), BILLS_OF_PERIOD, '笔更小的')}`,
@@ -160,7 +160,7 @@ const countAndSum = (bills: readonly TransactionRecord[]): string =>
 function byMonth(bills: readonly TransactionRecord[], shown: number, today: Day): string {
   const months = new Map<Month, TransactionRecord[]>();
   for (const bill of bills) {
-    const month = bill.date.slice(0, 7);
+    const month = monthOf(bill.date);
     const all = months.get(month);
     if (all) all.push(bill);
     else months.set(month, [bill]);
