@@ -11,13 +11,28 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { writeUserFile } from './user-file';
+import { writeUserFile, writeUserFileSync } from './user-file';
 
 /** `room`: bytes that a file may have. */
 const disk = vi.hoisted(() => ({ room: Number.POSITIVE_INFINITY, barred: false }));
+const failure = (code: string) => Object.assign(new Error(code), { code });
+vi.mock('node:fs', async (load) => {
+  const fs = await load<typeof import('node:fs')>();
+  return {
+    ...fs,
+    writeFileSync(file: string | number, content: string | Uint8Array, options: object) {
+      const bytes = Buffer.from(content);
+      fs.writeFileSync(file, bytes.subarray(0, disk.room), options);
+      if (bytes.length > disk.room) throw failure('ENOSPC');
+    },
+    renameSync(from: string, to: string) {
+      if (disk.barred) throw failure('EPERM');
+      fs.renameSync(from, to);
+    },
+  };
+});
 vi.mock('node:fs/promises', async (load) => {
   const fs = await load<typeof import('node:fs/promises')>();
-  const failure = (code: string) => Object.assign(new Error(code), { code });
   return {
     ...fs,
     async writeFile(path: string, bytes: Uint8Array, options: object) {
@@ -36,18 +51,21 @@ beforeEach(() => {
   writeFileSync(at('a.sh'), 'old text');
 });
 
-test('a file keeps its rights and its other names', async () => {
+test.each([
+  ['writeUserFile', writeUserFile],
+  ['writeUserFileSync', writeUserFileSync],
+])('a file that %s writes keeps its rights and its other names', async (_, write) => {
   chmodSync(at('a.sh'), 0o751);
   // Windows knows fewer.
   const rights = statSync(at('a.sh')).mode & 0o777;
-  await writeUserFile(at('a.sh'), 'new');
+  await write(at('a.sh'), 'new');
   expect(readFileSync(at('a.sh'), 'utf8')).toBe('new');
   expect(statSync(at('a.sh')).mode & 0o777).toBe(rights);
   linkSync(at('a.sh'), at('b.sh'));
-  await writeUserFile(at('b.sh'), '日');
+  await write(at('b.sh'), '日');
   expect(readFileSync(at('a.sh'), 'utf8')).toBe('日');
   disk.barred = true;
-  await writeUserFile(at('a.sh'), 'held');
+  await write(at('a.sh'), 'held');
   expect(readFileSync(at('a.sh'), 'utf8')).toBe('held');
   expect(readdirSync(folder)).toEqual(['a.sh', 'b.sh']);
 });
@@ -58,12 +76,15 @@ test.runIf(process.getuid?.() === 0)('a file keeps its owner', async () => {
   expect(statSync(at('a.sh'))).toMatchObject({ uid: 1234, gid: 1234 });
 });
 
-test('on a full disk nothing changes, and no half file is left', async () => {
+test.each([
+  ['writeUserFile', writeUserFile],
+  ['writeUserFileSync', async (path: string, content: string) => writeUserFileSync(path, content)],
+])('on a full disk %s changes nothing, and leaves no half file', async (_, write) => {
   disk.room = 8;
-  await expect(writeUserFile(at('a.sh'), 'longer text')).rejects.toThrow('ENOSPC');
-  await expect(writeUserFile(at('new.sh'), 'longer text')).rejects.toThrow('ENOSPC');
+  await expect(write(at('a.sh'), 'longer text')).rejects.toThrow('ENOSPC');
+  await expect(write(at('new.sh'), 'longer text')).rejects.toThrow('ENOSPC');
   linkSync(at('a.sh'), at('b.sh'));
-  await expect(writeUserFile(at('a.sh'), 'longer text')).rejects.toThrow('ENOSPC');
+  await expect(write(at('a.sh'), 'longer text')).rejects.toThrow('ENOSPC');
   expect(readdirSync(folder)).toEqual(['a.sh', 'b.sh']);
   expect(readFileSync(at('a.sh'), 'utf8')).toBe('old text');
 });

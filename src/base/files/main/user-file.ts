@@ -1,5 +1,8 @@
-import { constants } from 'node:fs';
-import { chown, copyFile, readFile, rename, stat, truncate, writeFile } from 'node:fs/promises';
+import { constants, readFileSync, statSync, truncateSync, writeFileSync } from 'node:fs';
+import { chown, copyFile, rename, stat, writeFile } from 'node:fs/promises';
+import { replaceFileSync } from './atomic';
+import { requireEpoch } from './epoch';
+import { resolveRealPath } from './real-path';
 import { withAside } from './unfinished';
 
 /** No file may be made beside it, or take its place; it may still be written itself. */
@@ -31,21 +34,39 @@ export async function writeUserFile(path: string, content: string | Uint8Array, 
     const { code = '' } = error as NodeJS.ErrnoException;
     const hasRoom = stats && (BARRED.has(code) || (code === 'ENOSPC' && bytes.length <= stats.size));
     if (!hasRoom) throw error;
-    await writeInPlace(path, bytes);
+    writeInPlace(path, bytes);
   }
 }
 
-async function writeInPlace(path: string, bytes: Uint8Array): Promise<void> {
-  const before = await readFile(path);
+/** The same for a text that nobody else may change meanwhile. Where a link stands in its place, what that names is written. */
+export function writeUserFileSync(link: string, content: string | Uint8Array): void {
+  requireEpoch();
+  const path = resolveRealPath(link) ?? link;
+  const stats = statSync(path, { throwIfNoEntry: false });
+  const bytes = Buffer.from(content);
+  if (stats && stats.nlink > 1) {
+    writeInPlace(path, bytes);
+    return;
+  }
+  try {
+    replaceFileSync(path, bytes);
+  } catch (error) {
+    if (!stats || !BARRED.has((error as NodeJS.ErrnoException).code ?? '')) throw error;
+    writeInPlace(path, bytes);
+  }
+}
+
+function writeInPlace(path: string, bytes: Uint8Array): void {
+  const before = readFileSync(path);
   // Not emptied first: on a full disk the old content has its room only as long as it stands there.
-  const put = async (content: Uint8Array): Promise<void> => {
-    await writeFile(path, content, { flag: 'r+', flush: true });
-    await truncate(path, content.length);
+  const put = (content: Uint8Array): void => {
+    writeFileSync(path, content, { flag: 'r+', flush: true });
+    truncateSync(path, content.length);
   };
   try {
-    await put(bytes);
+    put(bytes);
   } catch (error) {
-    await put(before);
+    put(before);
     throw error;
   }
 }

@@ -1,8 +1,7 @@
-import { replaceFileSync } from './atomic';
 import { readBusyFile } from './busy';
 import { decodeGb18030, encodeGb18030 } from './gb18030';
 import { decodeLossless, encodeLossless, type LosslessText, shownText } from './lossless-text';
-import { resolveRealPath } from './real-path';
+import { writeUserFileSync } from './user-file';
 
 const MARK = '\uFEFF';
 
@@ -97,6 +96,5 @@ function openUserText(path: string): UserText | null {
 export function changeUserText(path: string, change: (text: string) => string): void {
   const before = openUserText(path) ?? { text: '', strays: new Map(), encoding: 'utf-8', hasMark: false };
   const text = change(endsInCr(before.text) ? before.text.replaceAll('\r\n', '\n') : before.text);
-  // The user may keep it elsewhere, with a link to it here.
-  replaceFileSync(resolveRealPath(path) ?? path, rewritten(before, text));
+  writeUserFileSync(path, rewritten(before, text));
 }

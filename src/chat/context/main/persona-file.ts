@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { replaceFileSync } from '../../../base/files/main/atomic';
-import { resolveRealPath } from '../../../base/files/main/real-path';
+import { writeUserFileSync } from '../../../base/files/main/user-file';
 import { readUserText } from '../../../base/files/main/user-text';
 import type { ExportPart, MainContext } from '../../../shell/start/main/context';
 import {
@@ -54,9 +54,7 @@ export function savePersona(
     if (typeof seen === 'string' && isPersonaCut(readUserText(personaPath(userData))))
       return { ok: false, error: 'persona.md 太长，这里没有显示全，请直接改这个文件' };
     const added = typeof seen === 'string' ? addedSince(seen, readPersona(userData) ?? '', text) : '';
-    const path = personaPath(userData);
-    // The user may keep it elsewhere, with a link to it here.
-    replaceFileSync(resolveRealPath(path) ?? path, `${[text, added].filter(Boolean).join('\n\n')}\n`);
+    writeUserFileSync(personaPath(userData), `${[text, added].filter(Boolean).join('\n\n')}\n`);
     return { ok: true, ...(added && { added }) };
   } catch (error) {
     return { ok: false, error: `保存失败：${errorMessage(error)}` };

@@ -1,5 +1,6 @@
 import { posix } from 'node:path';
 import { errorMessage, recordOf } from '../../../base/data/shared/objects';
+import { resolveRealPath } from '../../../base/files/main/real-path';
 import { writeUserFile } from '../../../base/files/main/user-file';
 import type { Success } from '../../bridge/shared/types';
 import type { MainContext } from '../../start/main/context';
@@ -28,7 +29,7 @@ export async function savePicture(
       filters: [{ name: 'PNG 图片', extensions: ['png'] }],
     });
     if (!path) return { success: false, cancelled: true };
-    await writeUserFile(path, Buffer.from(data, 'base64'));
+    await writeUserFile(resolveRealPath(path) ?? path, Buffer.from(data, 'base64'));
     return { success: true, path };
   } catch (error) {
     log.warn(`${title}失败:`, errorMessage(error));

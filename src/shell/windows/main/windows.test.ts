@@ -84,6 +84,7 @@ class Desktop {
     const bridge = {
       listen: () => {},
       handle: () => {},
+      handleFrom: () => {},
       send: (_window: unknown, channel: string) => this.calls.push(channel),
     };
     const context = { host, bridge, life: this.life, userData: '/data', store: { read: () => null } };
