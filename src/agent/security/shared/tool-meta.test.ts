@@ -28,4 +28,5 @@ test('a name counts in any letter case, an inherited one is none', () => {
 test('each tool but the question to the user has its row: without one, no lock, snapshot or path rule covers its files', () => {
   const names = [...TASK_TOOLS, ...OWN_TOOLS].map((ToolClass) => new ToolClass().name);
   expect(names.filter((name) => !TOOL_META.has(name))).toEqual(['ask_user']);
+  expect(names.filter((name) => !getToolMeta(name)?.label)).toEqual(['ask_user']);
 });

@@ -154,6 +154,7 @@ const CARDS: Record<string, ToolCard> = {
       (data) => (skillOf(data) ? `已加载：${skillOf(data)}` : '已加载'),
     ),
   },
+  search_memory: { main: searched },
   read_app_data: { state: state(({ key }) => `读取数据：${text(key)}`, amountOfData) },
   json_query: {
     state(args, data) {

@@ -11,15 +11,24 @@ const allDrafts = (): DiaryDraft[] => {
 };
 
 /** What was changed in a diary that has been deleted since is offered for a new one of its day. */
-export function findDraft(place: DraftPlace): DiaryDraft | undefined {
+function forNewDiaries(): DiaryDraft[] {
   const written = new Set(Store.load('diaries', []).map(({ id }) => id));
-  drafts = allDrafts().map((draft) =>
+  return allDrafts().map((draft) =>
     draft.diaryId && !written.has(draft.diaryId) ? { ...draft, diaryId: null } : draft,
   );
-  return draftAt(drafts, place);
 }
 
-export const findUnfinished = (today: Day): DiaryDraft | undefined => unfinishedDraft(allDrafts(), today);
+/** Where a new diary has a draft of its own, that of a deleted one waits until it is saved. */
+export function findDraft(place: DraftPlace): DiaryDraft | undefined {
+  const own = draftAt(allDrafts(), place);
+  if (own) return own;
+  const offered = forNewDiaries();
+  const draft = draftAt(offered, place);
+  if (draft) drafts = allDrafts().with(offered.indexOf(draft), draft);
+  return draft;
+}
+
+export const findUnfinished = (today: Day): DiaryDraft | undefined => unfinishedDraft(forNewDiaries(), today);
 
 /**
  * Resolves to false when the draft did not reach the disk. A blank text removes the draft.

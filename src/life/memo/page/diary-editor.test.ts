@@ -20,6 +20,14 @@ function type(text: string): void {
   byId('diary-text').dispatchEvent(new Event('input'));
 }
 
+/** The text that the editor shows then. */
+function choose(date: string): string {
+  const day = byId('diary-date') as HTMLInputElement;
+  day.value = date;
+  day.dispatchEvent(new Event('change'));
+  return editorText();
+}
+
 async function fromPhone(content: string): Promise<void> {
   await Store.save('diaries', [{ ...WRITTEN, content, updatedAt: Date.now() }]);
 }
@@ -74,12 +82,10 @@ test('a draft outlives a newer text of its diary, which stays when the draft is 
 });
 
 test('another day that was chosen for a diary is still chosen when the editor opens again', async () => {
-  const day = byId('diary-date') as HTMLInputElement;
-  day.value = '2025-06-01';
-  day.dispatchEvent(new Event('change'));
+  choose('2025-06-01');
   byId('diary-cancel-btn').click();
   open();
-  expect(day.value).toBe('2025-06-01');
+  expect(byId('diary-date')).toHaveProperty('value', '2025-06-01');
   await save();
   expect(stored()).toMatchObject([{ id: WRITTEN.id, date: '2025-06-01', content: WRITTEN.content }]);
 });
@@ -134,14 +140,25 @@ test.each([
   ['晚上又写的', [{ content: '晚上又写的' }, { id: WRITTEN.id, content: '原文' }]],
 ])('a day shows its only diary also to whoever writes a new one: saved as %j', async (text, diaries) => {
   openDiaryEditModal(null);
-  const day = byId('diary-date') as HTMLInputElement;
-  day.value = WRITTEN.date;
-  day.dispatchEvent(new Event('change'));
-  expect(editorText()).toBe('原文');
+  expect(choose(WRITTEN.date)).toBe('原文');
   if (text !== '原文') type(text);
   await save();
   expect(stored()).toMatchObject(diaries);
   expect(stored()).toHaveLength(diaries.length);
+});
+
+test('words that were typed before their day was chosen go along with it, behind what each day holds', async () => {
+  openDiaryEditModal(null);
+  type('昨晚去看了电影');
+  expect(choose(WRITTEN.date)).toBe('原文\n\n昨晚去看了电影');
+  expect(choose('2025-06-01')).toBe('昨晚去看了电影');
+  byId('diary-cancel-btn').click();
+  openDiaryEditModal(null);
+  expect(editorText()).toBe('');
+  expect(choose(WRITTEN.date)).toBe('原文');
+  expect(choose('2025-06-01')).toBe('昨晚去看了电影');
+  type('昨晚去看了电影，很好看');
+  expect(choose(WRITTEN.date)).toBe('原文');
 });
 
 test('what was changed in a diary that is deleted elsewhere is there for a new one of its day', async () => {
@@ -150,8 +167,19 @@ test('what was changed in a diary that is deleted elsewhere is there for a new o
   byId('diary-cancel-btn').click();
   await Store.save('diaries', []);
   openDiaryEditModal(null);
-  const day = byId('diary-date') as HTMLInputElement;
-  day.value = WRITTEN.date;
-  day.dispatchEvent(new Event('change'));
-  expect(editorText()).toBe('改到一半');
+  expect(choose(WRITTEN.date)).toBe('改到一半');
+});
+
+test('a new diary has its own draft first, and that of a deleted one of its day afterwards', async () => {
+  openDiaryEditModal(null);
+  choose(WRITTEN.date);
+  type('新写的一篇');
+  open();
+  type('改到一半');
+  await Store.save('diaries', []);
+  openDiaryEditModal(null);
+  expect(choose(WRITTEN.date)).toBe('新写的一篇');
+  await save();
+  openDiaryEditModal(null);
+  expect(choose(WRITTEN.date)).toBe('改到一半');
 });

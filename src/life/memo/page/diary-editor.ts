@@ -31,6 +31,8 @@ let untouched: string | null = null;
 let suggested: string | null = null;
 /** What the user had written before a model's text took its place. */
 let ownText: string | undefined;
+/** What the day held already when the user's words came to it: they go on to another day without that. Null: they stay. */
+let heldByDay: string | null = '';
 /** Flushed before the text makes room for another. */
 const autosave = new Autosave(() => void storeDraft(), { pause: 2000 });
 let onDateShown: (date: Day) => void = () => {};
@@ -136,7 +138,7 @@ function offerUnfinished(): void {
   if (!unfinished) return;
   button.textContent = `${monthDay(parseDay(unfinished.date)!)}还有一篇没写完，接着写`;
   button.onclick = () => {
-    showDay(unfinished.date);
+    showNew(unfinished.date);
     area().focus();
     caretToEnd(area());
   };
@@ -149,6 +151,7 @@ function showPlace(next: DraftPlace, stored: () => string): void {
   area().style.textAlign = '';
   place = next;
   fill(stored());
+  heldByDay = original ? null : '';
   chooseDate(findDraft(place)?.movedTo ?? place.date);
 }
 
@@ -158,13 +161,38 @@ function followDiary(): void {
   if (content !== undefined && content !== original && editorText() === untouched) fill(content);
 }
 
+const showNew = (date: Day): void => showPlace({ date, diaryId: null }, () => textOfDay(date));
+
+/** What the user writes, whatever day they choose for it. */
+function ownWords(): string {
+  const text = editorText();
+  const isOwn = heldByDay !== null && suggested === null && ownText === undefined && text.startsWith(heldByDay);
+  return isOwn ? text.slice(heldByDay!.length).trim() : '';
+}
+
+/** The user's words go along, behind what the other day holds. Whoever has written nothing looks at the days. */
+function moveNew(date: Day): void {
+  const words = ownWords();
+  if (words) {
+    autosave.cancel();
+    void keepDraft(place, heldByDay === original ? '' : heldByDay!, { original });
+  }
+  showNew(date);
+  const held = editorText();
+  heldByDay = held && !words ? null : held;
+  if (!words) return;
+  showText(held ? `${held}\n\n${words}` : words);
+  onInput();
+  autosave.flush();
+}
+
 /** A written diary takes its text along: saved with that of another day, it would lose its own. */
 function showDay(date: Day): void {
-  if (!parseDay(date)) return;
+  if (!parseDay(date) || date === chosenDate) return;
   if (place.diaryId) {
     chooseDate(date);
     autosave.soon();
-  } else showPlace({ date, diaryId: null }, () => textOfDay(date));
+  } else moveNew(date);
 }
 
 function step(days: number): void {
@@ -196,7 +224,7 @@ export function openDiaryEditModal(diary: DiaryRecord | null): void {
 /** Brings the editor back to what it has shown once. */
 export function reopenEditor({ date, diaryId }: DraftPlace): void {
   openDiaryEditModal(getUserDiaries().find(({ id }) => id === diaryId) ?? null);
-  if (!place.diaryId && date !== place.date) showDay(date);
+  if (!place.diaryId && date !== place.date) showNew(date);
 }
 
 function showModal(): void {
