@@ -75,7 +75,7 @@ function startHeartbeat(context: MainContext, page: MainPage): Heartbeat {
     isPicked: isUserPickedPath,
     consent,
     isQuitting: () => life.quitting,
-    wasAtWork: workTimes(life.tasks),
+    wasAtWork: workTimes(life.tasks, store),
     snapshot: (workspace) => runJob('workspace-snapshot', workspace, { timeoutMs: SNAPSHOT_MS }) as Promise<Files>,
     runNote: async (task) => (await import('./heartbeat/note-task')).runNoteTask(context, task, notify),
   });

@@ -180,6 +180,7 @@ export interface HeartbeatRegistry {
   // unknown fields are kept
   deskSnapshot?: [path: string, fingerprint: string][]; // paths relative to the workspace, with "/"
   deskWorkspace?: string; // whose files these are
+  agentWork?: { from: number; to?: number }[]; // when the agent was at work, the latest last
   jianHashes?: Record<string, string>; // by workspace: MD5 of the note when it was done, first 12 hex digits
   jianHash?: string; // the same in earlier versions, for whichever workspace came last
   noteAnswers?: Record<string, { isYes: boolean; note: string }>; // by workspace; SHA-256 of the note
