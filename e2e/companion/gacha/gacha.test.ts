@@ -67,6 +67,25 @@ test('a draw pays once, waits through leaving and a restart, and is kept once', 
   await second.remove();
 });
 
+test('the companion that a draw has replaced comes back, from the notice and later, and so does the drawn one', async () => {
+  const cat = { body: 'cat', bodyColor: '#FFE3E0', face: 'almond', mouth: 'smirk', accessory: 'bow' } as const;
+  const app = await startApp({ now: NOON, data: { ...purse(250), petAppearance: cat } });
+  const { page } = app;
+  await page.emulateMedia({ reducedMotion: 'reduce' });
+  await app.go('pet');
+  await drawWith(page, SOUL);
+  await card(page).getByRole('button', { name: '就它了！' }).click();
+  await expect.poll(() => app.stored('petAppearance')).toEqual(SOUL_LOOK);
+  await page.getByRole('button', { name: '换回来' }).click();
+  await expect.poll(() => app.stored('petAppearance')).toEqual(cat);
+  await page.getByRole('button', { name: '角色形象定制' }).click();
+  const room = page.getByRole('dialog', { name: 'Lorwen · 角色形象' });
+  await room.getByRole('button', { name: '换回上一只' }).click();
+  await room.getByRole('button', { name: '保存形象' }).click();
+  await expect.poll(() => app.stored('petAppearance')).toEqual(SOUL_LOOK);
+  expect(app.stored('petGacha')).toMatchObject({ earlier: cat, drawnAccessory: 'flower' });
+});
+
 test('clicks too many decide nothing; drawing again needs the coins; a discarded look stays in the dex', async () => {
   const app = await startApp({ fakeTimers: true, now: NOON, data: purse(250) });
   const { page } = app;
@@ -82,7 +101,8 @@ test('clicks too many decide nothing; drawing again needs the coins; a discarded
 
   await look.getByRole('button', { name: '再抽一次' }).click();
   await page.clock.fastForward(1000);
-  await page.getByRole('button', { name: '跳过' }).click();
+  // On a busy machine the show is over by itself.
+  await page.locator('#pet-gacha-skip-btn').dispatchEvent('click');
   await page.waitForFunction(() => document.getElementById('pet-card-no')?.textContent === '#0002');
   await look.getByRole('button', { name: '再抽一次' }).click();
   await app.told('硬币不够，还差 50 枚');

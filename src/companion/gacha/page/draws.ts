@@ -9,13 +9,14 @@ import { showToast } from '../../../shell/ui/page/toast';
 import { ECONOMY, spendCoins } from '../shared/coins';
 import { type DrawResult, draw, drawnAs } from '../shared/draw';
 import { drawNumber } from '../shared/record';
-import { gachaNow, recordDecision, recordDraw } from './gacha-record';
+import { gachaNow, recordDecision, recordDraw, wearLook } from './gacha-record';
 import { paintMachine, restMachine, skipShow, turnMachine } from './machine';
 import { answerCard, askAbout, type Decision } from './recipe-card';
 import { decorateStage } from './stage-decorations';
 
 /** Past the closing card. */
 const AGAIN_MS = 380;
+const WITH_WAY_BACK_MS = 8000;
 
 /** From the coin until the user has decided, or left. */
 let busy = false;
@@ -70,7 +71,13 @@ async function carryOut(decision: Decision, look: AppearanceSpec): Promise<void>
   if (!(await kept) || !isWorn) return;
   modules.LorwenPet?.refreshPage();
   modules.LorwenAvatar?.celebrate('pet-page');
-  showToast('就它了！新形象已全局换上');
+  const { earlier } = gachaNow();
+  const back = earlier && { label: '换回来', act: () => void goBackTo(earlier) };
+  showToast('就它了！新形象已全局换上', 'success', back && WITH_WAY_BACK_MS, back);
+}
+
+async function goBackTo(earlier: AppearanceSpec): Promise<void> {
+  if (await wearLook(earlier)) showToast('换回来了，刚才那只还在「角色形象定制」里');
 }
 
 /** The coins may have run out, and then the user still has this look to decide on. */

@@ -28,6 +28,8 @@ export interface RoomState {
   /** On offer beside none at all. */
   accessories: readonly string[];
   emotion: EmotionId;
+  /** The companion that the user had before, or has just left for that one. */
+  other?: PlacedLook;
 }
 
 export interface RoomActions {
@@ -133,7 +135,7 @@ function stage(state: RoomState, actions: RoomActions): TemplateResult {
   </div>`;
 }
 
-function recipe({ look }: RoomState): TemplateResult {
+function recipe({ look, other }: RoomState, { change }: RoomActions): TemplateResult {
   const { name, alias } = BODIES[look.body];
   const color = colorName(look.bodyColor);
   return html`<section class="pet-room-recipe">
@@ -143,6 +145,7 @@ function recipe({ look }: RoomState): TemplateResult {
       <p>${name}·${alias}${color && ` · ${color}`}</p>
       <p class="hint">由命运扭蛋决定，这里只能摆位置（想换一只，去抽蛋吧）</p>
     </div>
+    ${other ? html`<button class="btn btn-sm" type="button" @click=${() => change(other)}>换回上一只</button>` : nothing}
   </section>`;
 }
 
@@ -224,7 +227,7 @@ export function roomTemplate(state: RoomState, actions: RoomActions): TemplateRe
   return html`<div class="pet-room">
       ${stage(state, actions)}
       <div class="pet-room-parts">
-        ${recipe(state)}
+        ${recipe(state, actions)}
         <div class="pet-room-tiles">
           ${ROWS.map(({ field, label }) =>
             tile(pictures[field], label, field === selected, () => actions.select(field)),

@@ -1,14 +1,14 @@
 import { render } from 'lit-html';
 import { byId } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
-import { keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { showToast } from '../../../shell/ui/page/toast';
 import type { EmotionId, Mate } from '../../engine/page/api';
-import { type PartField, type PlacedLook, readLook, storedLook } from '../shared/placement';
+import { isSameMate, type PartField, type PlacedLook, readLook, storedLook } from '../shared/placement';
 import { Steps } from '../shared/steps';
 import { type RoomActions, roomTemplate } from './dressing-room-view';
+import { wearLook } from './gacha-record';
 import { VIEW_BOX } from './placing';
 
 /** While the dialog is open. */
@@ -16,6 +16,9 @@ let look: Steps<PlacedLook> | null = null;
 /** As it was when the dialog opened. */
 let worn = '';
 let mate: Mate | undefined;
+/** The companion before the present one, and that one as it was when the dialog opened. */
+let earlier: PlacedLook | undefined;
+let present: PlacedLook | undefined;
 /** On offer for as long as the dialog is open, whatever is tried on. */
 let accessories: string[] = [];
 let selected: PartField = 'face';
@@ -27,8 +30,12 @@ const preview = (): HTMLElement => byId('pet-appearance-preview')!;
 function draw(): void {
   if (!look) return;
   const { now, canUndo, canRedo } = look;
-  const state = { look: now, canUndo, canRedo, selected, accessories, emotion };
-  render(roomTemplate(state, actions), byId('pet-appearance-body')!);
+  const isEarlier = earlier && isSameMate(now, earlier);
+  const state = { look: now, canUndo, canRedo, selected, emotion };
+  const offer = isEarlier
+    ? { accessories: accessoriesWith(earlier?.accessory?.id), other: present }
+    : { accessories, other: earlier };
+  render(roomTemplate({ ...state, ...offer }, actions), byId('pet-appearance-body')!);
 }
 
 /** After every change of the look. */
@@ -72,11 +79,14 @@ const actions: RoomActions = {
     mate?.antic(antic);
   },
   async save() {
-    if (!look || dialog.isLeaving || !(await keep({ petAppearance: storedLook(look.now) }))) return;
+    if (!look || dialog.isLeaving || !(await wearLook(storedLook(look.now)))) return;
     dialog.close();
     showToast('摆位已保存，全局形象已换上');
   },
 };
+
+const accessoriesWith = (drawn: string | undefined): string[] =>
+  [...new Set([drawn, 'wings'])].filter((id) => id !== undefined && id !== 'none') as string[];
 
 export function openDressingRoom(): void {
   if (look || !modules.LWHost) return;
@@ -84,8 +94,10 @@ export function openDressingRoom(): void {
   look = new Steps(stored);
   worn = JSON.stringify(storedLook(stored));
   selected = stored.face ? 'face' : 'accessory';
-  const drawn = Store.load('petGacha')?.drawnAccessory ?? stored.accessory?.id;
-  accessories = [...new Set([drawn, 'wings'])].filter((id) => id !== undefined && id !== 'none') as string[];
+  const gacha = Store.load('petGacha');
+  earlier = gacha?.earlier && readLook(gacha.earlier);
+  present = stored;
+  accessories = accessoriesWith(gacha?.drawnAccessory ?? stored.accessory?.id);
   draw();
   dialog.open(preview());
   mate = modules.LWHost.create(preview(), { appearance: storedLook(stored), emotion, viewBox: VIEW_BOX });

@@ -5,7 +5,8 @@ import { Store } from '../../../shell/store/page/store';
 import type { AccessoryId, AppearanceSpec, PetGacha } from '../../../shell/store/shared/records';
 import { LEGACY_ACC } from '../../engine/shared/looks';
 import { partId } from '../../engine/shared/parts';
-import { migrationFor, readGacha, withDecision, withDraw } from '../shared/record';
+import { isSameMate, readLook, storedLook } from '../shared/placement';
+import { migrationFor, readGacha, withAccessoryOf, withDecision, withDraw } from '../shared/record';
 
 // Nobody else writes `petGacha`. The purse is the pet's.
 
@@ -31,7 +32,16 @@ export function recordDraw(spec: AppearanceSpec, soul: boolean): number {
 
 /** The look comes before the record that it was decided on: a crash between the two asks again. */
 export function recordDecision(look: AppearanceSpec | null): Promise<boolean> {
-  return keep({ ...(look && { petAppearance: look }), petGacha: withDecision(gachaNow(), look) });
+  const petGacha = withDecision(gachaNow(), look);
+  return look ? wearLook(look, petGacha) : keep({ petGacha });
+}
+
+/** Another companion leaves the present one to go back to. */
+export function wearLook(look: AppearanceSpec, gacha = gachaNow()): Promise<boolean> {
+  const worn = readLook(Store.load('petAppearance'));
+  const isOther = !isSameMate(worn, readLook(look));
+  const petGacha = isOther ? { ...withAccessoryOf(gacha, look), earlier: storedLook(worn) } : gacha;
+  return keep({ petAppearance: look, petGacha });
 }
 
 export function addStamps(earned: readonly string[]): void {

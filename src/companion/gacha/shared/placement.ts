@@ -63,6 +63,12 @@ export function storedLook({ body, bodyColor, ...parts }: PlacedLook): Appearanc
   return { body, bodyColor, ...Object.fromEntries(written) };
 }
 
+/** Whether two looks are of the same companion, however its parts are placed and whatever it wears. */
+export function isSameMate(one: PlacedLook, other: PlacedLook): boolean {
+  const drawn = ({ body, bodyColor, face, mouth }: PlacedLook): string => [body, bodyColor, face?.id, mouth?.id].join();
+  return drawn(one) === drawn(other);
+}
+
 export const placeOf = (part: Part, key: PlaceKey): number => part[key] ?? LIMITS[key].initial;
 
 /** The look with a part at another place, as far as its limits let it go. */

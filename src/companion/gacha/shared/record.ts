@@ -49,10 +49,15 @@ export function withDraw(gacha: PetGacha, spec: AppearanceSpec, soul: boolean): 
   return { ...gacha, count: gacha.count + 1, seen, undecided: spec };
 }
 
-/** The record once the user has decided on the last draw. A kept accessory is offered in the dressing room. */
-export function withDecision({ undecided: _, ...gacha }: PetGacha, kept: AppearanceSpec | null): PetGacha {
-  return kept ? { ...gacha, drawnAccessory: (partId(kept.accessory) as AccessoryId | undefined) ?? null } : gacha;
-}
+/** The record once the user has decided on the last draw. */
+export const withDecision = ({ undecided: _, ...gacha }: PetGacha, kept: AppearanceSpec | null): PetGacha =>
+  kept ? withAccessoryOf(gacha, kept) : gacha;
+
+/** What a companion comes with is offered in the dressing room. */
+export const withAccessoryOf = (gacha: PetGacha, { accessory }: AppearanceSpec): PetGacha => ({
+  ...gacha,
+  drawnAccessory: (partId(accessory) as AccessoryId | undefined) ?? null,
+});
 
 /** The stamps won, each with its day as far as that is known. */
 export function earnedStamps({ stamps }: PetGacha): Map<string, Day | undefined> {

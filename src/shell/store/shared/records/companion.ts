@@ -58,6 +58,7 @@ export interface PetGacha {
   stamps?: { ids: string[]; dates: Record<string, Day> }; // by stamp id
   drawnAccessory?: AccessoryId | null;
   undecided?: AppearanceSpec; // the last draw, until it is kept or discarded
+  earlier?: AppearanceSpec; // the companion before the present one
 }
 export interface AppearanceSpec {
   // an absent part follows body and emotion
