@@ -237,6 +237,28 @@ test('tasks end before other data take the place of those they work on', async (
   await server.close();
 });
 
+test('the copy from before an import holds what a running task has come to', async () => {
+  const server = await startModelServer(held({ text: [''] }).answer);
+  const workDir = mkdtempSync(join(tmpdir(), 'lorwen-work-'));
+  const aiConfig = { baseUrl: server.url, apiKey: 'k', model: 'm' };
+  const app = await startApp({ data: { aiConfig, agentCurrentWorkspace: workDir } as never });
+  const { page, userData, main } = app;
+  await app.go('agent');
+  await page.fill('#agent-input', '写周报');
+  await page.press('#agent-input', 'Enter');
+  await expect.poll(() => server.requests.length).toBeGreaterThan(0);
+  await chooseImport(app, { tasks: [] });
+  await confirmAndReload(app);
+  const copies = readdirSync(join(userData, 'backups')).filter((name) => name.includes('-safety-'));
+  const copy = JSON.parse(readFileSync(join(userData, 'backups', copies.sort().at(-1)!), 'utf8'));
+  const talk = Object.keys(copy).find((key) => key.startsWith('agentChatHistory_'))!;
+  expect(main.secrets.decode(talk, copy[talk])).toContainEqual(
+    expect.objectContaining({ type: 'process', left: expect.objectContaining({ isCutOff: true }) }),
+  );
+  await app.remove();
+  await server.close();
+});
+
 test('data that cannot be read stop the start, and nothing is written over them', async () => {
   const data = { tasks: [{ id: 'task_1', text: '浇花' }], appTheme: 'journal' } as never;
   const first = await startApp({ data, fakeTimers: true, now: new Date(2026, 2, 5, 9) });

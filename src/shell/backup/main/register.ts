@@ -26,6 +26,11 @@ export function registerBackups(context: MainContext): void {
   bridge.handle('read-backup-file', (name) => backups.check(name));
   /** Tasks work on the data that are there when they begin, and their conversations may go with these. */
   const endWork = (): Promise<void> => endTogether([...life.onEnd, () => life.tasks.ended()], log);
+  bridge.handle('end-work', async () => {
+    const isAnyRunning = life.tasks.any;
+    if (isAnyRunning) await endWork();
+    return isAnyRunning;
+  });
   /** Nothing is replaced without a copy, whoever asks for it. */
   const replacing = async (
     copy: string | undefined,

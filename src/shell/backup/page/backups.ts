@@ -54,7 +54,11 @@ function recovery(name: string, lost: string[]): TemplateResult {
 
 /** Brings back what a backup is kept for; all else stays as it is. */
 export const findLost = (name: string): Promise<void> =>
-  replaceData({ ...RESTORE, replace: (ipc, copy) => ipc.invoke('restore-backup-file', name, 'lost', copy) });
+  replaceData({
+    ...RESTORE,
+    keepsWork: true,
+    replace: (ipc, copy) => ipc.invoke('restore-backup-file', name, 'lost', copy),
+  });
 
 async function contents(): Promise<TemplateResult | TemplateResult[]> {
   if (!bridge) return emptyNote('仅桌面端可用');

@@ -1,4 +1,5 @@
 import { errorMessage } from '../../../base/data/shared/objects';
+import { pause } from '../../../base/data/shared/timers';
 import { bridge, closeBridge } from '../../bridge/page/bridge';
 import type { PageBridge } from '../../bridge/shared/page-bridge';
 import type { Refusal } from '../../bridge/shared/types';
@@ -12,8 +13,13 @@ import { showToast } from '../../ui/page/toast';
 /** Said before other data take the place of all that tasks work on. */
 export const ENDS_WORK = '正在进行的任务会先停下来。';
 
+/** By then the pages have heard of an end, and written what they keep of it. */
+const STORED_MS = 500;
+
 export interface Replacement {
   name: DataReplacement['name'];
+  /** Tasks go on, since the data that they work on stay. */
+  keepsWork?: true;
   /** `copy` names the backup with the data from before. */
   replace: (ipc: PageBridge['ipc'], copy: string) => Promise<Refusal | null>;
   /** Shown when the copy of the old data could not be written: then nothing changes. */
@@ -29,20 +35,38 @@ function refusalText(name: Replacement['name'], { what, reason, othersReplaced }
 }
 
 let isReplacing = false;
+let isWorkOver = false;
+
+/** Nothing new begins on data that are about to go. What waits is taken up by the page that starts anew. */
+export const isWorkEnded = (): boolean => isWorkOver;
+
+const safetyCopy = async ({ ipc }: PageBridge): Promise<string> =>
+  (await ipc.invoke('save-backup-file', 'safety')).name;
+
+/** Ends what runs. A second copy then holds also what the pages have stored of it; without room for one, the first stays. */
+async function copyOfEnd(page: PageBridge, first: string): Promise<string> {
+  isWorkOver = true;
+  const hadWork = await page.ipc.invoke('end-work').catch(() => false);
+  if (!hadWork) return first;
+  await pause(STORED_MS);
+  return safetyCopy(page).catch(() => first);
+}
 
 /** Replaces all data of the user. The old ones are kept in a backup of their own first. */
-export async function replaceData({ name, replace, refusal, success, pauseMs }: Replacement): Promise<void> {
+export async function replaceData(replacement: Replacement): Promise<void> {
+  const { name, replace, refusal, success, pauseMs, keepsWork } = replacement;
   if (!bridge) return showToast('仅桌面端可用', 'warning');
   if (isReplacing) return;
   isReplacing = true;
   let copy: string;
   try {
-    copy = (await bridge.ipc.invoke('save-backup-file', 'safety')).name;
+    copy = await safetyCopy(bridge);
   } catch (error) {
     isReplacing = false;
     console.error(`${name}前备份失败:`, error);
     return showToast(`${refusal}（${diskReason(error)}）`, 'error');
   }
+  if (!keepsWork) copy = await copyOfEnd(bridge, copy);
   detachStore();
   const replaced = replace(bridge.ipc, copy);
   closeBridge();

@@ -167,6 +167,7 @@ const ASKED = {
   'bring-import': on<(piece: string, isFirst: boolean) => void>('main'), // of a text that is too long for one message
   'check-import': on<(text: string | null) => { unreadable: string[] } | null>('main'), // as `read-backup-file`; null: what was brought
   'import-data': on<(text: string | null, copy?: string) => Refusal | null>('main'), // null: what was brought
+  'end-work': on<() => boolean>('main'), // before all data are replaced; false: no task was running
   'clear-data': on<(copy?: string, withBackups?: boolean) => Refusal | null>('main'),
   'tell-taken-back': on<() => TakenBack | null>('main'), // a replacement that was cut off in the last run, told once
 

@@ -1,3 +1,4 @@
+import { isWorkEnded } from '../../../../shell/backup/page/replace-data';
 import { showToast } from '../../../../shell/ui/page/toast';
 import { composer, giveContentBack } from '../composer/input-box';
 import { conversation } from '../conversations/conversation';
@@ -65,7 +66,7 @@ export function takeUpWaiting(): void {
 function startNext(): void {
   const [next, ...others] = queue.items;
   // Whoever still works writes into the conversation on the page.
-  if (!next || tasks.isBusy || (tasks.isRunning && next.conversation !== conversation.id)) return;
+  if (!next || isWorkEnded() || tasks.isBusy || (tasks.isRunning && next.conversation !== conversation.id)) return;
   queue.items = others;
   void begin(next);
 }
