@@ -23,7 +23,7 @@ import { NOTHING_FOUND, type Verdict } from './operation';
 import type { Secrets } from './secrets';
 import type { Admission, PlaceInReply } from './tool-calls';
 
-const REFUSED_BY_USER = '用户没有同意，这一步没有做。换一条路，或者在最后说明没有做。';
+const REFUSED_BY_USER = '用户没有同意，这一步没有做。不要换个办法做同一件事；接着做别的，最后说明它没有做。';
 const NOBODY_THERE = '现在没有人能确认，这一步没有执行。换一种不需要确认的做法，或者在最后说明没有做。';
 const SECRET_ALONE = '这一步会把没给你看的内容发出去，要用户当面同意才行。';
 const NO_ROOM = '磁盘满了，留不下改动前的副本：这一步做了就不能再退回来';

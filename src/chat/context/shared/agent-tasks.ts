@@ -7,6 +7,7 @@ import type { AgentHistoryEntry, AgentHistoryMessage } from '../../../shell/stor
 const RECENT_MS = 7 * DAY_MS;
 const MAX_TASKS = 4;
 const MAX_FILES = 5;
+const MAX_UNDONE = 3;
 const MAX_ASKED = 80; // characters
 
 interface AgentTask {
@@ -30,7 +31,8 @@ function lineOf({ asked, reply }: AgentTask, now: Date): string {
   const more = files.length > MAX_FILES ? `等 ${files.length} 个` : '';
   return [
     `${timeName(reply.timestamp, now)}「${cutText(asked.replace(/\s+/g, ' ').trim(), MAX_ASKED, '…')}」`,
-    work?.isDone === false && '没有做完',
+    // Whoever only looked or answered has left nothing undone.
+    work?.undone.length && `没有做成：${work.undone.slice(0, MAX_UNDONE).join('、')}`,
     files.length > 0 && `动过的文件：${files.slice(0, MAX_FILES).join('、')}${more}`,
   ]
     .filter(Boolean)
