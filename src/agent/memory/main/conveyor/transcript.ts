@@ -23,10 +23,12 @@ export function extractTranscript(
   };
 }
 
-/** Why a call has failed, as its result says; null: it hasn't, or the user didn't want it. */
-export function failureIn(result: string): string | null {
+/** What the memory hears of a call's result, `inWords` where it has failed; "" for a success. */
+export function troubleIn(result: string, inWords: (failure: string) => string): string {
   const { success, error, data } = recordOf(parseJson(result));
-  return success === false && recordOf(data).denied !== true ? String(error ?? '') : null;
+  if (success !== false) return '';
+  // That is no failure, but models like to say that it was done.
+  return recordOf(data).denied === true ? '（上面这一步用户没有同意，没有做）' : inWords(String(error ?? ''));
 }
 
 function lineOf(message: Partial<ChatMessage>, text: string): string {
@@ -43,10 +45,8 @@ function lineOf(message: Partial<ChatMessage>, text: string): string {
       const summary = text.startsWith(COMPACTED) ? text.replace(/^[^\n]*\n?/, '') : text;
       return summary.trim() && `背景（此前对话的压缩摘要）：${cutText(summary.trim(), MAX_SUMMARY)}`;
     }
-    case 'tool': {
-      const failure = failureIn(text);
-      return failure === null ? '' : `工具执行失败：${cutText(failure, MAX_ERROR)}`;
-    }
+    case 'tool':
+      return troubleIn(text, (failure) => `工具执行失败：${cutText(failure, MAX_ERROR)}`);
     default:
       return '';
   }

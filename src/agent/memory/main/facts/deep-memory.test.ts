@@ -141,6 +141,7 @@ test('of a conversation the model gets what it needs, without secrets and earlie
     '[历史摘要] 前半段',
     '用户：电话 （已隐去）',
     '[调用工具] grep',
+    '（上面这一步用户没有同意，没有做）',
     `[工具结果-失败] 没找到${'。'.repeat(197)}`,
   ]);
   const long = extractTranscript(Array.from({ length: 20 }, () => ({ role: 'user', content: '很'.repeat(400) })));

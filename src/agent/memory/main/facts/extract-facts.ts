@@ -8,7 +8,7 @@ import { type ChatMessage, COMPACTED, callsOf, ownMessages } from '../../../shar
 import { withoutForgotten } from '../../shared/forgotten';
 import { isAbout } from '../../shared/tokenize';
 import { type MemoryCall, placeOf } from '../conveyor/files';
-import { failureIn } from '../conveyor/transcript';
+import { troubleIn } from '../conveyor/transcript';
 
 const MAX_TRANSCRIPT_CHARS = 6000;
 const MIN_TRANSCRIPT_CHARS = 20;
@@ -67,8 +67,11 @@ function linesOf(message: Partial<ChatMessage>, longest = Number.POSITIVE_INFINI
       return [text && `Lorwen：${text}`, tools.length > 0 ? `[调用工具] ${tools.join(', ')}` : ''].filter(Boolean);
     }
     case 'tool': {
-      const failure = failureIn(textOf(message.content));
-      return failure === null ? [] : [`[工具结果-失败] ${failure.slice(0, MAX_FAILURE)}`];
+      const trouble = troubleIn(
+        textOf(message.content),
+        (failure) => `[工具结果-失败] ${failure.slice(0, MAX_FAILURE)}`,
+      );
+      return trouble ? [trouble] : [];
     }
     default:
       return [];
