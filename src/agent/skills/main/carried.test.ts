@@ -33,7 +33,6 @@ test('own skills come to the next computer whole, replace none there, and are re
   const library = new SkillLibrary(next);
   const installer = new SkillInstaller({
     library,
-    temp: tmpdir(),
     now: Date.now,
     fetch,
     utilityModel: () => null,

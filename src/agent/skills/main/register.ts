@@ -7,7 +7,6 @@ import { proxiedFetch } from '../../../shell/settings/main/proxy';
 import type { MainContext } from '../../../shell/start/main/context';
 import { broughtDir, broughtSkills, carriedSkills } from './carried';
 import type { SkillInstaller } from './install/installer';
-import { removeLeftovers } from './install/temp-folders';
 import { listSkills, setBuiltinSkillsDir } from './skill-folders';
 import { SkillLibrary } from './skill-library';
 
@@ -17,9 +16,6 @@ export function registerSkills(context: MainContext): void {
   setBuiltinSkillsDir(host.app.resourcesDir);
   const library = new SkillLibrary(userData);
   attempt('[agent-install-skill] 收尾', () => library.recover());
-  const temp = host.app.path('temp');
-  const clock = (): number => now().getTime();
-  removeLeftovers(temp, clock()).catch((error) => log.warn('[agent-install-skill] 清理失败:', errorMessage(error)));
 
   let installer: Promise<SkillInstaller> | undefined;
   const makeInstaller = async (): Promise<SkillInstaller> => {
@@ -27,7 +23,13 @@ export function registerSkills(context: MainContext): void {
     const { loadUtilityModelConfig } = await import('../../../chat/models/main/utility-model');
     const utilityModel = () => loadUtilityModelConfig(store);
     const brought = broughtDir(userData);
-    return new SkillInstaller({ brought, library, temp, now: clock, fetch: proxiedFetch(context), utilityModel });
+    return new SkillInstaller({
+      brought,
+      library,
+      now: () => now().getTime(),
+      fetch: proxiedFetch(context),
+      utilityModel,
+    });
   };
 
   const answer = async <T extends object>(channel: string, act: () => T | Promise<T>) => {

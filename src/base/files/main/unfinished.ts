@@ -32,7 +32,7 @@ async function removeNoted(note: string): Promise<void> {
 }
 
 /**
- * A path for what is to take the place of a file. It lies beside one that isn't the application's own: there it gets the
+ * A path for what is to take the place of a file or folder. It lies beside one that isn't the application's own: there it gets the
  * rights that its folder gives, and is on the same disk.
  */
 export function newAside(path: string): string {
@@ -49,7 +49,7 @@ export function newAside(path: string): string {
 /** Nothing of it stays. What somebody holds just now goes at the next start. */
 export function dropAside(aside: string): void {
   attempt('清理残留文件', () => {
-    whenFree(() => rmSync(aside, { force: true }));
+    whenFree(() => rmSync(aside, { recursive: true, force: true }));
     if (folder) rmSync(join(folder, basename(aside)), { force: true });
   });
 }

@@ -15,6 +15,7 @@ import { pipeline } from 'node:stream/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { ZipFile } from 'yazl';
 import { listen } from '../../../../../testing/servers/listen';
+import { keepUnfinishedIn } from '../../../../base/files/main/unfinished';
 import { runProgram } from '../../../../base/process/main/run-program';
 import type { SkillReviewEntry } from '../../../../shell/bridge/shared/types';
 import { SkillLibrary } from '../skill-library';
@@ -48,11 +49,11 @@ async function zipOf(files: Record<string, string>, rename = (bytes: Buffer) => 
 
 function installer() {
   const root = newFolder();
-  const temp = newFolder();
+  const temp = join(root, 'unfinished');
+  keepUnfinishedIn(temp);
   const clock = { now: 1_000_000_000_000 };
   const installer = new SkillInstaller({
     library: new SkillLibrary(root),
-    temp,
     now: () => clock.now,
     fetch,
     utilityModel: () => null,

@@ -1,11 +1,13 @@
-import { existsSync, mkdirSync, readdirSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, rmSync } from 'node:fs';
 import { cp } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { attempt } from '../../../../base/data/shared/attempt';
 import { randomText } from '../../../../base/data/shared/ids';
 import { inWords } from '../../../../base/data/shared/in-words';
 import { errorMessage } from '../../../../base/data/shared/objects';
 import { kindOf } from '../../../../base/files/main/entry-kind';
 import { isPathInside } from '../../../../base/files/main/paths';
+import { dropAside, newAside } from '../../../../base/files/main/unfinished';
 import { notDone } from '../../../../shell/bridge/shared/failures';
 import type { SkillInstallRequest, SkillInstallResult, SkillReviewEntry } from '../../../../shell/bridge/shared/types';
 import type { ModelEndpointConfig } from '../../../../shell/store/shared/records';
@@ -13,13 +15,10 @@ import type { SkillLibrary } from '../skill-library';
 import { reviewSkillPackage } from '../skill-review';
 import { downloadFile } from './download';
 import { type FoundPackage, skillsIn } from './found-skills';
-import { newTempFolder, removeFolder } from './temp-folders';
 import { unpack } from './unpack';
 
 export interface InstallerOptions {
   library: SkillLibrary;
-  /** The system's folder for temporary files. */
-  temp: string;
   now: () => number;
   fetch: typeof fetch;
   utilityModel: () => ModelEndpointConfig | null;
@@ -59,7 +58,7 @@ export class SkillInstaller {
   }
 
   private async fetchAndReview(source: Source): Promise<SkillInstallResult> {
-    const tmpDir = newTempFolder(this.options.temp, this.options.now());
+    const tmpDir = newAside(this.options.library.dir);
     let isWaiting = false;
     try {
       // A skill without a name of its own gets its folder's.
@@ -77,7 +76,7 @@ export class SkillInstaller {
       console.warn('[agent-install-skill] 安装失败:', errorMessage(error));
       return notDone(error);
     } finally {
-      if (!isWaiting) removeFolder(tmpDir);
+      if (!isWaiting) dropAside(tmpDir);
     }
   }
 
@@ -85,7 +84,7 @@ export class SkillInstaller {
   private async bring(source: Source, tmpDir: string, folder: string): Promise<{ isSecure: boolean; part?: string }> {
     if (source?.type === 'brought') {
       await cp(this.options.brought, folder, { recursive: true });
-      removeFolder(this.options.brought);
+      attempt('清理带来的技能', () => rmSync(this.options.brought, { recursive: true, maxRetries: 3 }));
       return { isSecure: true };
     }
     const { archive, ...rest } = await this.archiveOf(source, tmpDir);
@@ -198,7 +197,7 @@ export class SkillInstaller {
   }
 
   private drop(token: string): void {
-    removeFolder(this.pending.get(token)!.tmpDir);
+    dropAside(this.pending.get(token)!.tmpDir);
     this.pending.delete(token);
   }
 
@@ -218,7 +217,7 @@ export class SkillInstaller {
       console.warn('[agent-install-skill] 确认安装失败:', errorMessage(error));
       return notDone(error);
     } finally {
-      removeFolder(install.tmpDir);
+      dropAside(install.tmpDir);
     }
   }
 }
