@@ -161,7 +161,7 @@ test('a package on this computer is installed by the real library, and its skill
     await page.click('#agent-toolbar-skills');
     await page.click('#agent-skills-install');
     await page.getByRole('button', { name: '本地文件' }).click();
-    await page.getByRole('button', { name: '选择文件' }).click();
+    await page.getByRole('button', { name: '选择文件', exact: true }).click();
     await expect.poll(() => page.inputValue('#agent-install-file-path')).toBe('summary.tar.gz');
     await page.click('#agent-install-confirm');
     await page.getByText('✓ 已安装「小结」').waitFor();
