@@ -367,6 +367,7 @@ test.each([
   [{ type: 'update_task', text: '房租', time: '下午3点' }, '交房租 → 15:00原来：不定时间'],
   [{ type: 'update_task', text: '房租', new_text: '交房租和水电', date: '明天' }, '交房租 → 交房租和水电 → 明天'],
   [{ type: 'reschedule_task', text: '背单词', due: '周六' }, '背单词 → 周六'],
+  [{ type: 'update_task', text: '周五的交房租', new_dueDate: '周六' }, '交房租 → 周六'],
   [{ type: 'delete_task', text: '单词' }, '「单词」背单词 （已完成）背单词'],
   [{ type: 'delete_task', id: 't3', text: '背单词' }, '「交房租」'],
   [{ type: 'batch_move_tasks', action: 'mark_all_done', task_ids: ['t2'] }, '批量操作 · 全部标记完成（1 条）'],

@@ -107,12 +107,19 @@ const textOfTask = ({ text }: TaskRecord): string => text;
 const fullName = (task: TaskRecord): string =>
   [task.text, task.completed ? '（已完成）' : '', timeOf(task)].filter(Boolean).join(' ');
 
+/** Whoever changes or ticks a task may say more than its text: "周五的体检". */
+function tasksMeant(action: ChatAction, tasks: readonly TaskRecord[]): TaskRecord[] {
+  const named = meantBy(action, 'text', tasks, textOfTask);
+  const said = trimmedText(action.text);
+  return named.length > 0 || action.id ? named : tasks.filter(({ text }) => text.length > 1 && said.includes(text));
+}
+
 /**
  * Of a repeating task's rounds the one that is due; not the next one, where whoever tells of it has ticked today's
  * already.
  */
 function taskToComplete(action: ChatAction, now: Date): TaskRecord {
-  const matches = found(meantBy(action, 'text', listOf('tasks'), textOfTask), WHAT);
+  const matches = found(tasksMeant(action, listOf('tasks')), WHAT);
   const today = localDateStr(now);
   const open = matches.filter(({ completed }) => !completed);
   const due = open.filter(({ dueDate }) => (dueDate || today) <= today);
@@ -127,7 +134,7 @@ function taskToComplete(action: ChatAction, now: Date): TaskRecord {
 
 function taskToChange(action: ChatAction): TaskRecord {
   const open = listOf('tasks').filter(({ completed }) => !completed);
-  return oneFound(meantBy(action, 'text', open, textOfTask), WHAT, fullName);
+  return oneFound(tasksMeant(action, open), WHAT, fullName);
 }
 
 function changesOf(task: TaskRecord, { new_text, new_dueDate, date, new_time }: ChatAction, now: Date) {
