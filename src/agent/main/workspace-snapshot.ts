@@ -1,8 +1,7 @@
 import { createHash } from 'node:crypto';
-import { type Dirent, statSync } from 'node:fs';
+import { statSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { join } from 'node:path';
-import { entriesOf } from '../../base/files/main/folder-entries';
+import { type Found, walk } from '../../base/files/main/folder-entries';
 import { normPath } from '../../base/files/main/paths';
 
 const IGNORED_FOLDERS = new Set(['node_modules', 'dist', 'release', 'out', 'build', 'coverage', '__pycache__']);
@@ -24,19 +23,12 @@ interface SnapshotDiff {
 /** 12 hexadecimal digits. */
 export const quickHash = (text: string): string => createHash('md5').update(text).digest('hex').slice(0, 12);
 
-/** All that lies in a workspace, but for what hidden folders and those of programs hold. Paths are those of a `Snapshot`. */
-export function eachEntry(root: string, visit: (path: string, entry: Dirent) => void): void {
+/** All that lies in a workspace, but for what hidden folders and those of programs hold. */
+export function entriesIn(root: string): Iterable<Found> {
   const isHome = normPath(root) === normPath(homedir());
-  const walk = (folder: string): void => {
-    for (const entry of entriesOf(join(root, folder))) {
-      const { name } = entry;
-      const path = folder ? `${folder}/${name}` : name;
-      visit(path, entry);
-      const isOfPrograms = IGNORED_FOLDERS.has(name) || (isHome && !folder && FOLDERS_OF_PROGRAMS.has(name));
-      if (entry.isDirectory() && !name.startsWith('.') && !isOfPrograms) walk(path);
-    }
-  };
-  walk('');
+  const isOfPrograms = ({ below, entry: { name } }: Found): boolean =>
+    IGNORED_FOLDERS.has(name) || (isHome && FOLDERS_OF_PROGRAMS.has(below));
+  return walk(root, { enters: (found) => !found.entry.name.startsWith('.') && !isOfPrograms(found) });
 }
 
 /** Whether a file's changes are worth telling. Office lays one that begins with "~" beside each text that is open. */
@@ -45,12 +37,11 @@ export const isShown = (name: string): boolean => !/^[.~]/.test(name) && name !=
 /** What tells a file's state without reading it. Hidden files, links, and what programs make are left out. */
 export function buildFileSnapshot(root: string): [path: string, fingerprint: string][] {
   const files: [string, string][] = [];
-  eachEntry(root, (path, entry) => {
-    const { name } = entry;
-    if (!entry.isFile() || !isShown(name)) return;
-    const found = statSync(join(root, path), { throwIfNoEntry: false });
-    if (found) files.push([path, quickHash(`${name}:${found.size}:${found.mtimeMs}`)]);
-  });
+  for (const { path, below, entry } of entriesIn(root)) {
+    if (!entry.isFile() || !isShown(entry.name)) continue;
+    const found = statSync(path, { throwIfNoEntry: false });
+    if (found) files.push([below, quickHash(`${entry.name}:${found.size}:${found.mtimeMs}`)]);
+  }
   return files;
 }
 

@@ -4,7 +4,7 @@ import { errorMessage } from '../../../base/data/shared/objects';
 import { statsAt } from '../../../base/files/main/entry-kind';
 import { entriesOf } from '../../../base/files/main/folder-entries';
 import { runJob } from '../../../base/process/main/jobs';
-import { eachEntry, isShown, type Snapshot } from '../../main/workspace-snapshot';
+import { entriesIn, isShown, type Snapshot } from '../../main/workspace-snapshot';
 import { fileStamp } from './file-history-copies';
 
 const LOOK_MS = 3000;
@@ -37,10 +37,10 @@ const stampOf = (stats: Stats): string =>
 /** A job: by its stamp a file or folder is known again wherever it has gone. */
 export function stampsIn(root: string): [path: string, stamp: string][] {
   const stamps: [string, string][] = [];
-  eachEntry(root, (path, entry) => {
-    const stats = entry.isFile() || entry.isDirectory() ? statsAt(join(root, path)) : null;
-    if (stats) stamps.push([path, stampOf(stats)]);
-  });
+  for (const { path, below, entry } of entriesIn(root)) {
+    const stats = entry.isFile() || entry.isDirectory() ? statsAt(path) : null;
+    if (stats) stamps.push([below, stampOf(stats)]);
+  }
   return stamps;
 }
 

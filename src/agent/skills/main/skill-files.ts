@@ -1,7 +1,7 @@
 import { closeSync, openSync, readSync, statSync } from 'node:fs';
-import { extname, join, relative, sep } from 'node:path';
+import { extname } from 'node:path';
 import { compareText } from '../../../base/data/shared/text';
-import { entriesOf } from '../../../base/files/main/folder-entries';
+import { walk } from '../../../base/files/main/folder-entries';
 
 export interface SkillFile {
   /** Relative to the skill's folder, with "/" between its parts. */
@@ -24,13 +24,10 @@ const MAX_NAMED = 5;
 
 /** All files of a skill by their paths. Links are neither listed nor followed. */
 export function listSkillFiles(skillDir: string): SkillFile[] {
-  const filesIn = (folder: string): SkillFile[] =>
-    entriesOf(folder).flatMap((entry) => {
-      const path = join(folder, entry.name);
-      if (entry.isDirectory()) return filesIn(path);
-      return entry.isFile() ? [{ path: relative(skillDir, path).replaceAll(sep, '/'), size: sizeOf(path) }] : [];
-    });
-  return filesIn(skillDir).sort((a, b) => compareText(a.path, b.path));
+  const files = [...walk(skillDir)].filter(({ entry }) => entry.isFile());
+  return files
+    .map(({ path, below }) => ({ path: below, size: sizeOf(path) }))
+    .sort((a, b) => compareText(a.path, b.path));
 }
 
 function sizeOf(path: string): number {

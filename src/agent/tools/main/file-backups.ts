@@ -8,7 +8,7 @@ import { cutText } from '../../../base/data/shared/text';
 import { replaceFileSync } from '../../../base/files/main/atomic';
 import { readBusyFile } from '../../../base/files/main/busy';
 import { requireEpoch } from '../../../base/files/main/epoch';
-import { entriesOf } from '../../../base/files/main/folder-entries';
+import { entriesOf, walk } from '../../../base/files/main/folder-entries';
 import { readJsonFile } from '../../../base/files/main/json-file';
 import { isPathInside, isSafeFileName, normPath } from '../../../base/files/main/paths';
 import { resolveRealPath } from '../../../base/files/main/real-path';
@@ -263,11 +263,10 @@ function enforceTotalBytesCap(root: string, maxTotalBytes: unknown, today: strin
 }
 
 function bytesBelow(folder: string): number {
-  return entriesOf(folder).reduce((sum, entry) => {
-    const path = join(folder, entry.name);
-    if (entry.isDirectory()) return sum + bytesBelow(path);
-    return entry.isFile() ? sum + (lstatSync(path, { throwIfNoEntry: false })?.size ?? 0) : sum;
-  }, 0);
+  let bytes = 0;
+  for (const { path, entry } of walk(folder))
+    if (entry.isFile()) bytes += lstatSync(path, { throwIfNoEntry: false })?.size ?? 0;
+  return bytes;
 }
 
 function removeFolder(path: string): boolean {

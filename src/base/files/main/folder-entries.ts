@@ -11,7 +11,45 @@ export function entriesOf(folder: string): Dirent[] {
   }
 }
 
-/** All that lies below a folder, at any depth. No link is followed, and no folder that is passed over. Rejects once the limit is reached. */
+export interface Found {
+  /** Real, as long as the folder is and the entry is no link. */
+  path: string;
+  /** From the folder where the walk began, with "/" between the names. */
+  below: string;
+  entry: Dirent;
+}
+
+interface WalkOptions {
+  /** What is neither given nor entered. */
+  passesOver?(found: Found): boolean;
+  /** Whether what a folder holds is given, too. All are entered unless told otherwise. */
+  enters?(found: Found): boolean;
+  /** What the folder itself holds, when that is known already. */
+  entries?: Dirent[];
+}
+
+/**
+ * All below a folder, in the order of the file system, each folder followed by what it holds. Links are given, but not
+ * followed; what can't be listed holds nothing.
+ */
+export function* walk(folder: string, options: WalkOptions = {}): Generator<Found> {
+  const { passesOver = () => false, enters = () => true, entries = entriesOf(folder) } = options;
+  const open = [{ folder, below: '', entries: entries.values() }];
+  for (let current = open.at(-1); current; current = open.at(-1)) {
+    const { value: entry, done } = current.entries.next();
+    if (done) {
+      open.pop();
+      continue;
+    }
+    const found = { path: join(current.folder, entry.name), below: current.below + entry.name, entry };
+    if (passesOver(found)) continue;
+    yield found;
+    if (entry.isDirectory() && enters(found))
+      open.push({ folder: found.path, below: `${found.below}/`, entries: entriesOf(found.path).values() });
+  }
+}
+
+/** The same for the main process, which works on meanwhile. No link is followed, and no folder that is passed over. Rejects once the limit is reached. */
 export async function entriesBelow(
   folder: string,
   limit?: AbortSignal,

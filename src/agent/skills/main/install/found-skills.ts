@@ -1,5 +1,5 @@
 import { dirname, join } from 'node:path';
-import { entriesOf } from '../../../../base/files/main/folder-entries';
+import { type Found, walk } from '../../../../base/files/main/folder-entries';
 import { safeUserText } from '../../../../base/files/main/user-text';
 import { parseSkillText } from '../skill-file';
 import { listSkillFiles, startsAsProgram } from '../skill-files';
@@ -13,7 +13,9 @@ const MAX_DEPTH = 3;
 
 /** The skills of an unpacked archive. The library takes an empty file for none. */
 export function skillsIn(folder: string): FoundPackage[] {
-  return findSkillMds(folder).flatMap((path) => {
+  const found = [...walk(folder, { enters: mayHoldSkills })];
+  return found.flatMap(({ path, entry }) => {
+    if (!entry.isFile() || entry.name !== 'SKILL.md') return [];
     const skillDir = dirname(path);
     const content = safeUserText(path);
     if (!content.trim()) return [];
@@ -25,11 +27,5 @@ export function skillsIn(folder: string): FoundPackage[] {
   });
 }
 
-function findSkillMds(folder: string, depth = 0): string[] {
-  return entriesOf(folder).flatMap((entry) => {
-    const path = join(folder, entry.name);
-    if (entry.isFile()) return entry.name === 'SKILL.md' ? [path] : [];
-    const isEntered = entry.isDirectory() && depth < MAX_DEPTH && !/^(\.|node_modules$)/.test(entry.name);
-    return isEntered ? findSkillMds(path, depth + 1) : [];
-  });
-}
+const mayHoldSkills = ({ below, entry }: Found): boolean =>
+  below.split('/').length <= MAX_DEPTH && !/^(\.|node_modules$)/.test(entry.name);

@@ -4,7 +4,7 @@ import { sep } from 'node:path';
 import { PathGuard } from '../../../security/main/path-guard';
 import { readBeside } from '../../main/read-beside';
 import { toolClass } from '../../main/tool';
-import { isPassedEntry, type SearchRoot, searchRoot, walk } from './walk';
+import { isPassedEntry, type SearchRoot, searchRoot, walkReadable } from './walk';
 
 /** Far more than a model reads: a whole disk would fill the memory. */
 const MAX_ITEMS = 20_000;
@@ -53,7 +53,7 @@ export function listFolder({ root, recursive }: { root: SearchRoot; recursive: b
   const items: ListedItem[] = [];
   const entries = readdirSync(root.folder, { withFileTypes: true });
   const options = { guard: new PathGuard(root.guard), passesOver: isPassedEntry, isFlat: !recursive, entries };
-  for (const { path, below, entry } of walk(root.folder, options)) {
+  for (const { path, below, entry } of walkReadable(root.folder, options)) {
     const size = sizeOf(path);
     if (size === undefined) continue;
     const type = entry.isDirectory() ? 'directory' : 'file';

@@ -1,14 +1,12 @@
 import { type Dirent, readdirSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
-import { extname } from 'node:path';
 import { PathGuard } from '../../../security/main/path-guard';
 import { toolClass } from '../../main/tool';
 import { checkedPattern, linePattern, noteOnBar } from '../shared/patterns';
 import { fileFilter } from './file-filter';
-import { isSupported } from './office-extract';
-import { fittingLines, inCourse, isSearchable, type SearchAnswer, type SearchCourse, searchedText } from './search';
+import { fittingLines, inCourse, type SearchAnswer, type SearchCourse, SearchedFiles } from './search';
 import { searchBeside } from './search-beside';
-import { denialCheck, isPassedEntry, noteOnDocuments, noteOnWithheld, type SearchRoot, searchRoot, walk } from './walk';
+import { isPassedEntry, noteOnDocuments, noteOnWithheld, type SearchRoot, searchRoot, walkReadable } from './walk';
 
 const DEFAULT_FILES = 20;
 const MAX_LINES_A_FILE = 10;
@@ -112,31 +110,16 @@ const patternOf = (ending: string): string =>
 /** A job. */
 export function searchFiles({ root, query, regex, ending, maxResults, course }: TextSearch): SearchAnswer<FileMatches> {
   const fits = lineTest(query, regex);
-  const isDenied = denialCheck(root);
+  const files = new SearchedFiles(root);
   const results: FileMatches[] = [];
-  const tooLarge: string[] = [];
-  const withheld: string[] = [];
-  const documents: string[] = [];
   const entries = readdirSync(root.folder, { withFileTypes: true });
   const filter = ending ? fileFilter(root, patternOf(ending)) : null;
   const passesOver = (entry: Dirent): boolean => isPassedEntry(entry) && !filter?.names(entry.name);
-  const found = walk(root.folder, { guard: new PathGuard(root.guard), passesOver, entries });
+  const found = walkReadable(root.folder, { guard: new PathGuard(root.guard), passesOver, entries });
   for (const { path, below, entry } of inCourse(found, (file) => root.prefix + file.below, course)) {
     if (results.length >= maxResults) break;
     if (!entry.isFile() || !(filter?.fits(below) ?? true)) continue;
-    if (isDenied(path)) {
-      withheld.push(root.prefix + below);
-      continue;
-    }
-    if (isSupported(extname(path))) {
-      documents.push(root.prefix + below);
-      continue;
-    }
-    if (!isSearchable(path)) {
-      tooLarge.push(root.prefix + below);
-      continue;
-    }
-    const lines = searchedText(path).split('\n');
+    const lines = files.textOf(path, root.prefix + below)?.split('\n') ?? [];
     const matches = fittingLines(lines, query, fits);
     if (matches.length === 0) continue;
     results.push({
@@ -147,5 +130,5 @@ export function searchFiles({ root, query, regex, ending, maxResults, course }: 
       }),
     });
   }
-  return { found: results, tooLarge, withheld, documents };
+  return { found: results, ...files.leftOut };
 }

@@ -5,7 +5,7 @@ import { readBeside } from '../../main/read-beside';
 import { namedTargets } from '../../main/target-paths';
 import { toolClass } from '../../main/tool';
 import { fileFilter, splitWhole } from './file-filter';
-import { isPassedFolder, type SearchRoot, searchRoot, walk } from './walk';
+import { isPassedFolder, type SearchRoot, searchRoot, walkReadable } from './walk';
 
 const MAX_FILES = 200;
 
@@ -63,7 +63,7 @@ export function globFiles({ root, pattern }: { root: SearchRoot; pattern: string
   const files: string[] = [];
   const passesOver = (entry: Parameters<typeof isPassedFolder>[0]): boolean =>
     entry.isDirectory() && isPassedFolder(entry) && !filter.names(entry.name);
-  for (const { below, entry } of walk(root.folder, { guard: new PathGuard(root.guard), passesOver })) {
+  for (const { below, entry } of walkReadable(root.folder, { guard: new PathGuard(root.guard), passesOver })) {
     if (entry.isFile() && filter.fits(below)) files.push(root.prefix + below);
     if (files.length === MAX_FILES) break;
   }

@@ -1,12 +1,11 @@
 import { statSync } from 'node:fs';
-import { extname } from 'node:path';
+import type { Found } from '../../../../base/files/main/folder-entries';
 import { PathGuard } from '../../../security/main/path-guard';
 import type { NameFilter } from '../shared/name-filter';
 import { linePattern } from '../shared/patterns';
 import { fileFilter } from './file-filter';
-import { isSupported } from './office-extract';
-import { fittingLines, inCourse, isSearchable, type SearchAnswer, type SearchCourse, searchedText } from './search';
-import { denialCheck, type Found, isPassedFolder, type SearchRoot, walk } from './walk';
+import { fittingLines, inCourse, type SearchAnswer, type SearchCourse, SearchedFiles } from './search';
+import { isPassedFolder, type SearchRoot, walkReadable } from './walk';
 
 const MAX_FILES = 5000;
 const MAX_LINE = 2000; // characters
@@ -63,7 +62,7 @@ export function grepFiles({ root, filter }: { root: SearchRoot; filter: GrepFilt
   const fits = filterBoth(name, filter.type);
   const passesOver = (entry: Found['entry']): boolean =>
     entry.isDirectory() && isPassedFolder(entry) && !name?.names(entry.name);
-  for (const found of walk(folder, { guard: new PathGuard(root.guard), passesOver })) {
+  for (const found of walkReadable(folder, { guard: new PathGuard(root.guard), passesOver })) {
     if (files.length > MAX_FILES) return { files, isCut: true, isNamed: false };
     const { path, below, entry } = found;
     if (entry.isFile() && fits(found)) files.push({ path, shown: prefix + below });
@@ -109,30 +108,15 @@ export function grep({
   course,
 }: GrepSearch): SearchAnswer<FileHits> {
   const expression = linePattern(pattern, flags);
-  const isDenied = denialCheck(root);
+  const searched = new SearchedFiles(root);
   const isPlain = PLAIN_PATTERN.test(pattern);
   const hits: FileHits[] = [];
-  const tooLarge: string[] = [];
-  const withheld: string[] = [];
-  const documents: string[] = [];
   let results = 0;
   let chars = 0;
   for (const { path, shown } of course ? inCourse(files, (file) => file.shown, course) : files) {
     if (results >= limit || chars > MAX_FOUND_CHARS) break;
-    if (!isNamed && isDenied(path)) {
-      withheld.push(shown);
-      continue;
-    }
-    if (isSupported(extname(path))) {
-      documents.push(shown);
-      continue;
-    }
-    if (!isNamed && !isSearchable(path)) {
-      tooLarge.push(shown);
-      continue;
-    }
-    const text = searchedText(path);
-    if (isPlain && !expression.test(text)) continue;
+    const text = searched.textOf(path, shown, isNamed);
+    if (text === null || (isPlain && !expression.test(text))) continue;
     const lines = text.split('\n');
     const matches = fittingLines(lines, pattern, (line) => expression.test(line));
     if (matches.length === 0) continue;
@@ -145,7 +129,7 @@ export function grep({
     hits.push({ path: shown, count: matches.length, blocks });
     results += content ? blocks.length : 1;
   }
-  return { found: hits, tooLarge, withheld, documents };
+  return { found: hits, ...searched.leftOut };
 }
 
 /** A line may be as long as its file: then what was found is shown with what stands around it. */

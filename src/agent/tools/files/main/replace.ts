@@ -1,9 +1,10 @@
 import { readFileSync, statSync } from 'node:fs';
+import type { Found } from '../../../../base/files/main/folder-entries';
 import { decodeUserText, encodeUserText, holdsText } from '../../../../base/files/main/user-text';
 import { PathGuard } from '../../../security/main/path-guard';
 import { compilePattern, namesCr } from '../shared/patterns';
 import { fileFilter } from './file-filter';
-import { denialCheck, type Found, type SearchRoot, walk } from './walk';
+import { denialCheck, type SearchRoot, walkReadable } from './walk';
 
 const MAX_BYTES = 10 * 1024 * 1024;
 const MAX_PREVIEW = 20;
@@ -103,7 +104,7 @@ export function findInFolder({
   const guard = new PathGuard(root.guard);
   const passesOver = ({ name }: Found['entry']): boolean =>
     (name.startsWith('.') || name === 'node_modules') && !filter.names(name);
-  for (const { path, below, entry } of walk(root.folder, { guard, passesOver })) {
+  for (const { path, below, entry } of walkReadable(root.folder, { guard, passesOver })) {
     if (!entry.isFile() || !filter.fits(below)) continue;
     if (!guard.check(path, 'write').allowed) continue;
     if (isDenied(path)) {

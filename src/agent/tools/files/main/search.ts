@@ -1,8 +1,11 @@
 import { readFileSync, statSync } from 'node:fs';
+import { extname } from 'node:path';
 import { shownText } from '../../../../base/files/main/lossless-text';
 import { firstBytes } from '../../../../base/files/main/text-file';
 import { decodeUserText, holdsText } from '../../../../base/files/main/user-text';
 import { namesCr } from '../shared/patterns';
+import { isSupported } from './office-extract';
+import { denialCheck, type SearchRoot } from './walk';
 
 const MAX_SEARCHED_BYTES = 50 * 1024 * 1024;
 const PROBE_BYTES = 8192;
@@ -12,7 +15,7 @@ const FIRST_BYTES = 64 * 1024;
 const CONTROLS = /[\0-\x08\x0E-\x1A\x1C-\x1F]/;
 
 /** Whether a file is small enough to be read among many. */
-export function isSearchable(path: string): boolean {
+function isSearchable(path: string): boolean {
   try {
     return statSync(path).size <= MAX_SEARCHED_BYTES;
   } catch {
@@ -20,14 +23,42 @@ export function isSearchable(path: string): boolean {
   }
 }
 
-/** What a search gives: also the files that it has left out, since nobody reads so large ones among many. */
-export interface SearchAnswer<Found> {
-  found: Found[];
+/** The files that a search has left out. */
+interface LeftOut {
+  /** Nobody reads so large ones among many. */
   tooLarge: string[];
   /** Files that hold logins, or that the user's rules keep from searches, whatever stands in them. */
   withheld: string[];
   /** Word, Excel and PDF files: their text has to be taken out first. */
   documents: string[];
+}
+
+export interface SearchAnswer<Found> extends LeftOut {
+  found: Found[];
+}
+
+/** What stands in the files of a search. */
+export class SearchedFiles {
+  readonly leftOut: LeftOut = { tooLarge: [], withheld: [], documents: [] };
+  private readonly isDenied: (path: string) => boolean;
+
+  constructor(root: SearchRoot) {
+    this.isDenied = denialCheck(root);
+  }
+
+  /** null for a file that is left out. One that is `named` itself is searched whatever its size and secrets. */
+  textOf(path: string, shown: string, isNamed = false): string | null {
+    const reason = this.reasonToLeaveOut(path, isNamed);
+    if (!reason) return searchedText(path);
+    this.leftOut[reason].push(shown);
+    return null;
+  }
+
+  private reasonToLeaveOut(path: string, isNamed: boolean): keyof LeftOut | null {
+    if (!isNamed && this.isDenied(path)) return 'withheld';
+    if (isSupported(extname(path))) return 'documents';
+    return isNamed || isSearchable(path) ? null : 'tooLarge';
+  }
 }
 
 /** Tells outside where a search is, and what to leave out. */
@@ -55,7 +86,7 @@ export function* inCourse<File>(
 }
 
 /** "" for a file that can't be read, and for pictures, archives and the like. */
-export function searchedText(path: string): string {
+function searchedText(path: string): string {
   try {
     const first = firstBytes(path, FIRST_BYTES);
     if (!holdsText(first, PROBE_BYTES)) return '';

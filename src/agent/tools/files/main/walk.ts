@@ -1,6 +1,6 @@
 import type { Dirent } from 'node:fs';
-import { join, relative, sep } from 'node:path';
-import { entriesOf } from '../../../../base/files/main/folder-entries';
+import { relative, sep } from 'node:path';
+import { walk } from '../../../../base/files/main/folder-entries';
 import { isPathInside, meantPath } from '../../../../base/files/main/paths';
 import { resolveRealPath } from '../../../../base/files/main/real-path';
 import type { RulesData } from '../../../../shell/bridge/shared/types';
@@ -43,14 +43,6 @@ export function searchRoot(context: ToolContext, path: string, guarded = guarded
 
 export const slashed = (path: string): string => (sep === '/' ? path : path.replaceAll(sep, '/'));
 
-export interface Found {
-  /** Absolute and real, as long as the entry is no link. */
-  path: string;
-  /** From the folder where the walk began, with "/" between the names. */
-  below: string;
-  entry: Dirent;
-}
-
 const PASSED_FOLDERS: readonly string[] = ['node_modules', 'dist', 'build', 'target', '__pycache__'];
 
 /** Dependencies, build results, caches and what version control keeps. */
@@ -60,7 +52,7 @@ export const isPassedFolder = ({ name }: Dirent): boolean => name.startsWith('.'
 export const isPassedEntry = ({ name }: Pick<Dirent, 'name'>): boolean =>
   name.startsWith('.') || name === 'node_modules' || name === 'dist' || name === 'build';
 
-interface WalkOptions {
+interface ReadableOptions {
   guard: PathGuard;
   passesOver(entry: Dirent): boolean;
   /** Only the folder itself, not what lies in its folders. */
@@ -69,26 +61,13 @@ interface WalkOptions {
   entries?: Dirent[];
 }
 
-/**
- * All below a folder, in the order of the file system, each folder followed by what it holds. Links are given, but not
- * followed; what nobody may read or list is left out.
- */
-export function* walk(folder: string, { guard, passesOver, isFlat, entries }: WalkOptions): Generator<Found> {
-  const open = [{ folder, below: '', entries: (entries ?? entriesOf(folder)).values() }];
-  for (let current = open.at(-1); current; current = open.at(-1)) {
-    const { value: entry, done } = current.entries.next();
-    if (done) {
-      open.pop();
-      continue;
-    }
-    const path = join(current.folder, entry.name);
-    if (passesOver(entry) || guard.isBlockedEntry(path, entry.isDirectory())) continue;
-    const below = current.below + entry.name;
-    yield { path, below, entry };
-    if (entry.isDirectory() && !isFlat)
-      open.push({ folder: path, below: `${below}/`, entries: entriesOf(path).values() });
-  }
-}
+/** A walk that leaves out what nobody may read. */
+export const walkReadable = (folder: string, { guard, passesOver, isFlat, entries }: ReadableOptions) =>
+  walk(folder, {
+    entries,
+    enters: () => !isFlat,
+    passesOver: ({ path, entry }) => passesOver(entry) || guard.isBlockedEntry(path, entry.isDirectory()),
+  });
 
 /** Whether a search leaves out what stands in a file: a login, or what the user's rules keep from the agent. */
 export function denialCheck(
