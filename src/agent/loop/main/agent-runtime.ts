@@ -5,6 +5,7 @@ import type { Dispose } from '../../../base/data/shared/disposers';
 import { inWords } from '../../../base/data/shared/in-words';
 import { errorMessage, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
 import { isEpochOver } from '../../../base/files/main/epoch';
+import { orAbort } from '../../../base/process/main/or-abort';
 import type {
   AgentConfirmAnswer,
   AgentProgressEvent,
@@ -41,7 +42,6 @@ import { stopWithAll } from './quitting';
 import { reviewCall } from './review';
 import { forgetTask, Secrets } from './secrets';
 import { TaskWork } from './task-work';
-import { orAbort } from './tool-calls';
 
 const DEFAULT_TURNS = 25;
 const DEFAULT_TIMEOUT_MS = 300_000;

@@ -3,6 +3,7 @@ import { attempt } from '../../../base/data/shared/attempt';
 import { localDateStr } from '../../../base/data/shared/dates';
 import type { Dispose } from '../../../base/data/shared/disposers';
 import { errorMessage } from '../../../base/data/shared/objects';
+import { orAbort } from '../../../base/process/main/or-abort';
 import type { Log } from '../../../shell/log/main/log';
 import type { MainContext } from '../../../shell/start/main/context';
 import { summarizeToDaily } from '../../memory/main/conveyor/daily-summary';
@@ -15,7 +16,6 @@ import { hideTokens } from '../../security/shared/session-map';
 import { ownMessages } from '../../shared/messages';
 import { extractContentText } from '../../shared/token-estimate';
 import type { Conversation } from './conversation';
-import { orAbort } from './tool-calls';
 import type { UtilityCost } from './usage';
 
 const TURNS_BETWEEN = 10;

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { errorMessage, type JsonRecord, recordOf } from '../../../base/data/shared/objects';
+import { orAbort } from '../../../base/process/main/or-abort';
 import type { ModelToolCall } from '../../../chat/models/shared/tool-calls';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import { getToolMeta } from '../../security/shared/tool-meta';
@@ -245,14 +246,4 @@ function endOf(toolName: string, toolCallId: string, result: ToolResult, elapsed
 function nextBatch(calls: readonly ModelToolCall[]): readonly ModelToolCall[] {
   const others = calls.findIndex((call) => !getToolMeta(call.name)?.parallelSafe);
   return calls.slice(0, Math.min(Math.max(1, others < 0 ? calls.length : others), MAX_SIDE_BY_SIDE));
-}
-
-/** Settles as the work does, or rejects as soon as the signal fires: some work never hears it. */
-export function orAbort<T>(work: Promise<T>, signal: AbortSignal): Promise<T> {
-  signal.throwIfAborted();
-  return new Promise((resolve, reject) => {
-    const abort = (): void => reject(signal.reason);
-    signal.addEventListener('abort', abort, { once: true });
-    work.then(resolve, reject).finally(() => signal.removeEventListener('abort', abort));
-  });
 }

@@ -6,7 +6,7 @@ import { failure, type ToolResult, toolClass } from '../../../main/tool';
 import { type ExecutionPlan, plainText, planOf } from './plan';
 import { PlanFiles } from './plan-files';
 import { PlanMode, type PlannerAnswer } from './plan-mode';
-import { runPlanViaWorkflow } from './plan-workflow';
+import { runPlan } from './run-plan';
 
 const MAX_ENTRIES = 50;
 
@@ -118,10 +118,7 @@ async function run(args: JsonRecord, context: ToolContext): Promise<ToolResult> 
   const plan = context._currentPlan;
   if (!plan) return failure('没有当前计划。请先用 plan 的 start 生成计划。');
   if (plan.steps.length === 0) return failure('计划中没有步骤');
-  const { subAgentPool, onProgress } = context;
-  return {
-    ...(await runPlanViaWorkflow({ plan, subAgentPool, context, onProgress, startFrom: startStep(args, plan) })),
-  };
+  return { ...(await runPlan(plan, startStep(args, plan), context)) };
 }
 
 function list(_args: JsonRecord, { workDir }: ToolContext): ToolResult {

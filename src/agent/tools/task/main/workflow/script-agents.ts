@@ -10,7 +10,7 @@ import { promptOf } from '../../../shared/sub-task';
 const DEFAULT_TIMEOUT_MS = 600_000;
 
 /** Scripts know a failed sub-agent by the beginning of its text. */
-export const FAILED = '【子代理失败】';
+const FAILED = '【子代理失败】';
 
 export const replyOf = ({ success, result, error }: AgentRunResult): string =>
   success ? (result ?? '') : `${FAILED}${error || '未知错误'}`;
