@@ -275,7 +275,7 @@ const ASKED = {
       (request: {
         url: string;
         mode?: 'text' | 'article' | 'image';
-      }) => Success<{ result: string | ExtractedArticle | FetchedImage }, { result?: '' }>
+      }) => Success<{ result: string | ExtractedArticle | FetchedImage }>
     >('main'), // result by mode, default text
   'cc-get-status': on<() => CcState>('main'),
 

@@ -6,12 +6,11 @@ import { readLimited } from '../../../../base/net/shared/read-limited';
 import { notDone } from '../../../../shell/bridge/shared/failures';
 import type { ExtractedArticle, FetchedImage, Success, WebSearchResult } from '../../../../shell/bridge/shared/types';
 import type { MainContext } from '../../../../shell/start/main/context';
-import type { ToolContext } from '../../main/context';
 import { extractPage } from './article-extractor';
 import { imageSize, imageType } from './image-size';
 import { loadPage, readLoaded } from './load-page';
-import { PAGE_HEADERS, type WebFetchResult, WebFetchTool } from './web-fetch-tool';
-import { WebSearchTool } from './web-search-tool';
+import { fetchText, PAGE_HEADERS } from './web-fetch-tool';
+import { searchPages } from './web-search-tool';
 
 const MAX_QUERY = 200;
 const RESULTS = 6;
@@ -32,9 +31,6 @@ export interface WebAccess {
   fetch?: typeof fetch;
 }
 
-/** Outside of a run, the tools need nothing else of it. */
-const contextOf = (store: WebAccess['store']): ToolContext => ({ store }) as unknown as ToolContext;
-
 /** A failure is part of the answer. */
 export async function searchWeb(
   request: { query?: unknown; num?: unknown },
@@ -42,30 +38,28 @@ export async function searchWeb(
 ): Promise<{ success: boolean; result?: WebSearchResult; error?: string }> {
   const query = typeof request?.query === 'string' ? cutText(request.query, MAX_QUERY) : '';
   if (!query.trim()) return { success: false, error: '搜索词为空' };
-  const num_results = clamp(Number(request.num) || RESULTS, 1, MAX_RESULTS);
-  const { success, data, error } = await new WebSearchTool(fetch).call({ query, num_results }, contextOf(store));
-  return { success, result: (data as WebSearchResult | null) ?? undefined, error: error ?? undefined };
+  const wanted = clamp(Number(request.num) || RESULTS, 1, MAX_RESULTS);
+  try {
+    return { success: true, result: await searchPages(query, wanted, { store }, fetch) };
+  } catch (error) {
+    return notDone(error);
+  }
 }
 
 /** A failure is part of the answer. */
 export async function fetchWeb(
   request: { url?: unknown; mode?: unknown },
-  { store, network }: WebAccess,
-): Promise<Success<{ result: string | ExtractedArticle | FetchedImage }, { result?: '' }>> {
+  { network }: WebAccess,
+): Promise<Success<{ result: string | ExtractedArticle | FetchedImage }>> {
   const url = typeof request?.url === 'string' ? request.url : '';
   if (!/^https?:\/\//i.test(url)) return { success: false, error: '仅支持 http/https 链接' };
   try {
     if (request.mode === 'article') return { success: true, result: await fetchArticle(url, network) };
     if (request.mode === 'image') return { success: true, result: await fetchImage(url, network) };
+    return { success: true, result: (await fetchText(url, { maxLength: MAX_TEXT, network })).content };
   } catch (error) {
     return notDone(error);
   }
-  const { success, data, error } = await new WebFetchTool(network).call(
-    { url, max_length: MAX_TEXT },
-    contextOf(store),
-  );
-  if (!success) return { success: false, result: '', error: error ?? '' };
-  return { success: true, result: (data as WebFetchResult).content };
 }
 
 async function fetchOk(url: string, headers: Record<string, string>, timeoutMs: number, network?: GuardNetwork) {

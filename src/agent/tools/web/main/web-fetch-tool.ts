@@ -20,7 +20,7 @@ const MAX_LENGTH = 50_000;
 const TIMEOUT_MS = 60_000;
 const REST_UNREAD = '\n\n[文件太大，只读了开头的 10MB]';
 
-export interface WebFetchResult {
+interface WebFetchResult {
   url: string;
   content_type: string;
   length: number;
@@ -72,29 +72,42 @@ export const WebFetchTool = toolClass((network?: GuardNetwork) => ({
     },
     required: ['url'],
   },
-  async implementation({ url, max_length, offset }, { abortSignal: signal }): Promise<WebFetchResult> {
-    if (!/^https?:\/\//.test(url)) throw new Error('URL 必须以 http:// 或 https:// 开头');
-    checkRules(url);
-    try {
-      const response = await safeFetch(url, {
-        headers: PAGE_HEADERS,
-        timeoutMs: TIMEOUT_MS,
-        signal,
-        network,
-        beforeHop: ({ href }) => checkRules(href, url),
-      });
-      if (!response.ok) throw new Error(`HTTP ${response.status}: ${response.statusText}`);
-      const page = await loadPage(response);
-      const text = await readLoaded(page, readPage, 'read-page', signal);
-      const whole = page.cut ? text + REST_UNREAD : text;
-      const result = cutResult(whole, max_length ?? MAX_LENGTH, Math.max(0, Math.floor(offset ?? 0)));
-      record('allowed', url, { length: result.length });
-      return { url, content_type: page.contentType, ...result };
-    } catch (error) {
-      throw failureOf(error, url);
-    }
-  },
+  implementation: ({ url, max_length, offset }, { abortSignal: signal }) =>
+    fetchText(url, { maxLength: max_length ?? MAX_LENGTH, offset: offset ?? 0, signal, network }),
 }));
+
+interface TextRequest {
+  maxLength: number;
+  offset?: number;
+  signal?: AbortSignal;
+  network?: GuardNetwork;
+}
+
+export async function fetchText(
+  url: string,
+  { maxLength, offset = 0, signal, network }: TextRequest,
+): Promise<WebFetchResult> {
+  if (!/^https?:\/\//.test(url)) throw new Error('URL 必须以 http:// 或 https:// 开头');
+  checkRules(url);
+  try {
+    const response = await safeFetch(url, {
+      headers: PAGE_HEADERS,
+      timeoutMs: TIMEOUT_MS,
+      signal,
+      network,
+      beforeHop: ({ href }) => checkRules(href, url),
+    });
+    if (!response.ok) throw new Error(`HTTP ${response.status}: ${response.statusText}`);
+    const page = await loadPage(response);
+    const text = await readLoaded(page, readPage, 'read-page', signal);
+    const whole = page.cut ? text + REST_UNREAD : text;
+    const result = cutResult(whole, maxLength, Math.max(0, Math.floor(offset)));
+    record('allowed', url, { length: result.length });
+    return { url, content_type: page.contentType, ...result };
+  } catch (error) {
+    throw failureOf(error, url);
+  }
+}
 
 function cutResult(
   text: string,

@@ -71,7 +71,7 @@ const FREE_ENGINES = [
 ];
 
 /** Finds pages on the web: with the user's own search service when there is one, else with free engines. */
-export const WebSearchTool = toolClass((fetch: typeof globalThis.fetch = nodeFetch as typeof globalThis.fetch) => ({
+export const WebSearchTool = toolClass((fetch?: typeof globalThis.fetch) => ({
   name: 'web_search',
   description:
     'Search the internet and return web results (title, snippet, URL). Use this to find URLs, then web_fetch to read content.',
@@ -83,14 +83,15 @@ export const WebSearchTool = toolClass((fetch: typeof globalThis.fetch = nodeFet
     },
     required: ['query'],
   },
-  implementation: ({ query, num_results }, context) => search(query, num_results ?? DEFAULT_RESULTS, context, fetch),
+  implementation: ({ query, num_results }, context) =>
+    searchPages(query, num_results ?? DEFAULT_RESULTS, context, fetch),
 }));
 
-async function search(
+export async function searchPages(
   query: string,
   wanted: number,
-  context: Partial<ToolContext>,
-  fetch: typeof globalThis.fetch,
+  context: Partial<Pick<ToolContext, 'store' | 'abortSignal' | '_searchFailure'>>,
+  fetch = nodeFetch as typeof globalThis.fetch,
 ): Promise<WebSearchResult> {
   const { store, abortSignal } = context;
   if (query.trim().length < 2) throw new Error('搜索关键词至少需要 2 个字符');
