@@ -2,7 +2,7 @@
 import '../../../shell/store/page/test-disk';
 
 import { expect, test, vi } from 'vitest';
-import { localDateStr } from '../../../base/data/shared/dates';
+import { eveningDay } from '../../../base/data/shared/dates';
 import { registerAccounting } from '../../../life/accounting/page/register';
 import { registerCalendar } from '../../../life/calendar/page/register';
 import { registerGrowth } from '../../../life/growth/page/register';
@@ -34,7 +34,7 @@ test.each([
   [{ type: 'add_diary', content: '今天下了一整天的大雪' }, 'diary', {}],
   [{ type: 'complete_task', text: '房租' }, 'task-complete', { title: '交房租' }],
   [{ type: 'batch_move_tasks', action: 'mark_all_done', tasks: ['all'] }, 'task-complete', { title: '交房租' }],
-  [{ type: 'check_in' }, 'mood', { date: localDateStr() }],
+  [{ type: 'check_in' }, 'mood', { date: eveningDay() }],
   [{ type: 'record_mood', mood: 'calm' }, 'mood', { mood: 'calm' }],
   [{ type: 'add_sticky', title: '买菜' }, 'sticky-note', { title: '买菜' }],
   [{ type: 'set_budget', amount: 2500 }, 'budget-category', { amount: 2500 }],

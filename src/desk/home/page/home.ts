@@ -2,7 +2,7 @@ import { attempt } from '../../../base/data/shared/attempt';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import type { StoreKey } from '../../../shell/store/shared/keys';
-import { onNewDay } from '../../../shell/ui/page/new-day';
+import { onNewDay, onNightOver } from '../../../shell/ui/page/new-day';
 import { isPageSeen } from '../../../shell/ui/page/pages';
 import { renderGrowthFootprint } from './growth-footprint';
 import { updateOverdueBanner } from './overdue-banner';
@@ -101,6 +101,7 @@ export function showHome(): void {
 export function followData(): void {
   for (const key of SHOWN_KEYS) Store.on(key, updateSoon);
   onNewDay(updateWelcomeData);
+  onNightOver(updateWelcomeData);
   window.addEventListener('online', updateWelcomeData);
   document.addEventListener('visibilitychange', showHome);
   // With the first picture: whatever is drawn before would be laid out twice.

@@ -1,4 +1,4 @@
-import { localDateStr } from '../../../base/data/shared/dates';
+import { eveningDay } from '../../../base/data/shared/dates';
 import { byId, setText } from '../../../base/dom/page/elements';
 import { checkinStreak } from '../../../life/calendar/shared/check-ins';
 import { modules } from '../../../shell/modules/page/modules';
@@ -50,7 +50,7 @@ export function showOpenGoals(): void {
 
 export function showCheckinStreak(): void {
   const checkIns = Store.load('checkInData', {});
-  const today = localDateStr();
+  const today = eveningDay();
   rollTo('consecutive-checkin', checkinStreak(checkIns, today));
   const isDone = today in checkIns;
   setText('mood-checkin-btn', isDone ? '已签到' : '签到');

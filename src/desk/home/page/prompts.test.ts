@@ -3,6 +3,7 @@ import '../../../shell/store/page/test-disk';
 
 import { beforeEach, expect, test, vi } from 'vitest';
 import { byId, el } from '../../../base/dom/page/elements';
+import { graceState } from '../../../life/calendar/shared/check-ins';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
 import { bindPrompts, maybeShowFreshStart, maybeShowGraceCard, maybeShowQuizInvite } from './prompts';
@@ -90,4 +91,15 @@ test('a missed check-in is made up with the mood of that day, or let go', async 
   expect(offers()).toBe(false);
   byId('grace-restart-btn')!.click();
   expect(Store.load('graceDismissedOn')).toBe('2026-03-04');
+});
+
+test('as long as the night lasts, the evening can still be checked in and nothing is to be made up for', () => {
+  modules.CalendarMood = { graceState } as unknown as typeof modules.CalendarMood;
+  void Store.save('graceDismissedOn', '');
+  void Store.save('checkInData', { '2026-03-03': true });
+  const isOffered = ([hour, minute]: [number, number]): boolean => {
+    vi.setSystemTime(new Date(2026, 2, 5, hour, minute));
+    return isShown('checkin-grace-card', maybeShowGraceCard);
+  };
+  expect([isOffered([0, 30]), isOffered([4, 0])]).toEqual([false, true]);
 });

@@ -1,4 +1,4 @@
-import { addDays, localDateStr } from '../../../base/data/shared/dates';
+import { addDays, eveningDay, localDateStr, parseDay } from '../../../base/data/shared/dates';
 import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
 import { keep } from '../../../shell/store/page/keep';
@@ -76,8 +76,9 @@ function takeQuiz(): void {
   modules.KnowledgeAttach?.openPicker?.('quiz', { preselect });
 }
 
+/** Whoever checks in after midnight does so for the evening: until the night is over, its day isn't missed. */
 const graceState = (dismissedOn: Day | '') =>
-  modules.CalendarMood?.graceState(Store.load('checkInData', {}), Date.now(), dismissedOn);
+  modules.CalendarMood?.graceState(Store.load('checkInData', {}), parseDay(eveningDay())!.getTime(), dismissedOn);
 
 export function maybeShowGraceCard(): void {
   const card = byId('checkin-grace-card');
@@ -103,7 +104,7 @@ function repairYesterday(): void {
 }
 
 function beginAnew(): void {
-  void Store.save('graceDismissedOn', localDateStr());
+  void Store.save('graceDismissedOn', eveningDay());
   hideGraceCard();
   showToast('重新开始也是一种开始', 'info');
 }

@@ -1,4 +1,4 @@
-import { localDateStr } from '../../../base/data/shared/dates';
+import { eveningDay } from '../../../base/data/shared/dates';
 import { onClick } from '../../../base/dom/page/elements';
 import { registerLater } from '../../../shell/modules/page/later';
 import { modules, publish } from '../../../shell/modules/page/modules';
@@ -14,7 +14,7 @@ export function registerCalendar(): void {
   });
   registerPage({ route: 'calendar', section: 'calendar-module', later: '日历' });
   onClick('mood-checkin-btn', () => {
-    const today = localDateStr();
-    modules.CalendarInstance?.openMoodSelectModal(today, CalendarMood.forDate(today));
+    const day = eveningDay();
+    modules.CalendarInstance?.openMoodSelectModal(day, CalendarMood.forDate(day));
   });
 }

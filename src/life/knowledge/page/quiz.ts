@@ -96,7 +96,9 @@ function showQuestion(questions: readonly QuizQuestion[], answers: readonly stri
   setText('kq-progress', `第 ${number} / ${questions.length} 题`);
   setText('kq-card-title', `《${title}》`);
   setText('kq-question', question);
-  setText('kq-next-btn', number === questions.length ? '交卷' : '下一题');
+  const next = number === questions.length ? '交卷' : '下一题';
+  setText('kq-next-btn', next);
+  answerBox().placeholder = `凭印象写，写不全也没关系（Ctrl+Enter ${next}）`;
   answerBox().value = text;
   unfinished.soon();
   answerBox().focus();

@@ -41,10 +41,12 @@ function moodOf(said: unknown): MoodKey {
   return key;
 }
 
+/** After midnight "today" still means the evening, as on the home page. */
 function reachedDay(date: unknown, now: Date): Day {
   const day = dayOf(date, now);
-  if (day > localDateStr(now)) throw new Refusal('还没到那一天');
-  return day;
+  const today = localDateStr(now);
+  if (day > today) throw new Refusal('还没到那一天');
+  return day === today ? eveningDay(now) : day;
 }
 
 function calendar(): NonNullable<typeof modules.CalendarMood> {
@@ -127,7 +129,7 @@ export const checkInKinds = {
       return {
         details: old && old !== key ? [before(moodName(old))] : [],
         line: `${spoken(day, now)} · 心情「${key === mood ? moodName(key) : textOf(mood)}」`,
-        act: () => (day === localDateStr(now) ? checkIn(day, key) : void calendar().saveMood(day, key)),
+        act: () => (day === eveningDay(now) ? checkIn(day, key) : void calendar().saveMood(day, key)),
       };
     },
   },

@@ -1,4 +1,4 @@
-import { addDays, localDateStr, tsToLocalDate } from '../../../../../base/data/shared/dates';
+import { addDays, eveningDay, localDateStr, parseDay, tsToLocalDate } from '../../../../../base/data/shared/dates';
 import { longestRun } from '../../../../../base/data/shared/days-in-a-row';
 import { compareText } from '../../../../../base/data/shared/text';
 import { checkinStreak } from '../../../../../life/calendar/shared/check-ins';
@@ -43,7 +43,8 @@ function byMood(moods: readonly MoodRecord[], since: Day, toldSince: Day, today:
 /** The days without a check-in, the latest first: those of a period, else the last ones. */
 function missedDays({ checkIns, now, today }: UserRecords, period?: Period): string {
   const first = Object.keys(checkIns).sort()[0] ?? today;
-  const before = Array.from({ length: COUNTED_DAYS }, (_, ago) => localDateStr(addDays(now, -ago - 1)));
+  const evening = parseDay(eveningDay(now))!;
+  const before = Array.from({ length: COUNTED_DAYS }, (_, ago) => localDateStr(addDays(evening, -ago - 1)));
   const missed = before.filter((day) => day >= first && !checkIns[day] && (!period || within(period, day)));
   const told = missed.map((day) => dayText(day, today));
   const since = !period && first < before.at(-1)! ? `近 ${COUNTED_DAYS} 天` : '';
@@ -55,22 +56,23 @@ export const days: Area = {
   title: '签到和心情',
   tellsToday: true,
   nudge(records) {
-    const { checkIns, today } = records;
+    const { checkIns, today, now } = records;
     const isFirstTalk =
       records.list('aiChatHistory').filter(({ role, ts }) => role === 'user' && tsToLocalDate(ts) === today).length <=
       1;
-    return !checkIns[today] && isFirstTalk && '今天还没签到，可以在末尾轻轻提醒一次。';
+    return !checkIns[eveningDay(now)] && isFirstTalk && '今天还没签到，可以在末尾轻轻提醒一次。';
   },
 
   now(records) {
     const { checkIns, today, now } = records;
+    const evening = eveningDay(now);
     const moods = inOrder(records);
-    const mood = moods.find(({ date }) => date === today);
+    const mood = moods.find(({ date }) => date === evening);
     const dayAgo = (count: number): Day => localDateStr(addDays(now, -count));
     const recent = moods.filter(({ date }) => date > dayAgo(RECENT_DAYS));
     return [
-      `签到累计 ${Object.keys(checkIns).length} 天，连续 ${checkinStreak(checkIns, today)} 天，最长连续 ${longestRun(Object.keys(checkIns).filter((day) => checkIns[day]))} 天，今日${
-        checkIns[today] ? '已签到' : '⚠️ 未签到'
+      `签到累计 ${Object.keys(checkIns).length} 天，连续 ${checkinStreak(checkIns, evening)} 天，最长连续 ${longestRun(Object.keys(checkIns).filter((day) => checkIns[day]))} 天，今日${
+        checkIns[evening] ? '已签到' : '⚠️ 未签到'
       }，今日心情：${mood ? nameOf(mood) : '还没记'}${missedDays(records)}`,
       moods.length > 0 && `近两周心情：${byDay(recent, today) || '没有记'}`,
       moods.length > recent.length &&
