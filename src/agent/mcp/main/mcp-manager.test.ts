@@ -299,3 +299,15 @@ test('arguments that were written by hand as one text count, and an odd entry bl
   expect((await new McpSettings(app).list()).servers).toMatchObject(shown);
   expect(task().manager.listServers()).toMatchObject(shown);
 });
+
+test('the settings take a server as other programs write it down', async () => {
+  const { app, stored } = mcpApp();
+  const settings = new McpSettings(app);
+  const local = { type: 'stdio', command: 'node', args: 'missing.js --all', alwaysAllow: ['echo'] };
+  await settings.add({ name: 'local', ...local } as never);
+  await settings.add({ name: 'remote', type: 'streamable-http', url: 'http://127.0.0.1:1/mcp' } as never);
+  expect(stored()).toMatchObject({
+    local: { command: 'node', args: ['missing.js', '--all'] },
+    remote: { url: 'http://127.0.0.1:1/mcp', type: 'streamable' },
+  });
+});

@@ -3,13 +3,12 @@ import { errorMessage, recordOf } from '../../../base/data/shared/objects';
 import { asText, trimmed } from '../../../base/data/shared/text';
 import type { McpPresetSummary, McpServerInput, McpServerSummary } from '../../../shell/bridge/shared/types/agent';
 import type { MainContext } from '../../../shell/start/main/context';
-import type { ToolContext } from '../../tools/main/context';
 import { buildPresetEntry, getPresetById, keyIn, MCP_PRESETS } from '../shared/presets';
 import { shownAddress } from '../shared/server-address';
+import { addServer, serverMeant } from './add-server';
 import { argsOf, McpConfigFile, type McpServerConfig } from './config-file';
 import { type FirstStarts, firstStartsOf } from './first-starts';
 import { maskArgs, maskHeaders } from './masked';
-import { MCPManageTool } from './mcp-manage-tool';
 import { McpManager } from './mcp-manager';
 import { withMemoryFile } from './memory-file';
 import { openLoginPage } from './open-login-page';
@@ -96,9 +95,10 @@ export class McpSettings {
 
   /** A server that the user adds passes the same checks as one that the model adds. */
   async add({ name, ...settings }: McpServerInput): Promise<{ message: string }> {
-    const args = { action: 'add', server_name: nameOf(name), ...settings };
-    const tool = new MCPManageTool(new McpManager(this.context));
-    const { success, message, error } = await tool.call(args, {} as ToolContext);
+    const manager = new McpManager(this.context);
+    manager.config = await this.file.latest();
+    const meant = serverMeant(manager, nameOf(name));
+    const { success, message, error } = await addServer(manager, meant, { ...settings });
     if (!success) throw new Error(error ?? '');
     this.firstStarts.begin(nameOf(name));
     return { message: message ?? '' };
