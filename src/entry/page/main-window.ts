@@ -37,6 +37,7 @@ import { registerKnowledge } from '../../life/knowledge/page/register';
 import { registerLifeDesign } from '../../life/life-design/page/register';
 import { registerMedia } from '../../life/media/page/register';
 import { registerMemo } from '../../life/memo/page/register';
+import { registerReflection } from '../../life/reflection/page/register';
 import { registerStickyNotes } from '../../life/sticky-notes/page/register';
 import { registerStudy } from '../../life/study/page/register';
 import { registerDataTransfer } from '../../shell/backup/page/register';
@@ -55,6 +56,7 @@ const FEATURES: readonly PageFeature[] = [
   { name: '回收站', register: registerTrash },
   { name: '成长', register: registerGrowth },
   { name: '专注', register: registerFocus },
+  { name: '每日一省', register: registerReflection },
   { name: '记录', register: registerMemo },
   { name: '书影音', register: registerMedia },
   { name: '便利贴', register: registerStickyNotes },

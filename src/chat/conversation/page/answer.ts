@@ -29,6 +29,7 @@ import { END_EXPLANATION, EXPLANATION_NOTE, hiddenNotes, openCardNote } from '..
 import { parseQuickInput } from '../shared/quick-input';
 import { chatState } from './chat-state';
 import { showFeeling } from './companion';
+import { guidedTalk } from './guided-talk';
 import { callOff, corrected, hasCardNearby, openLines, withCards } from './open-cards';
 import { memoriesIn, offersIn, whyUnwritten, withReadableActions } from './readable-actions';
 import { remember } from './remembering';
@@ -48,7 +49,7 @@ export function keepUnfinishedReply(): void {
 /** The application ended before a question had its answer, or behind one that had failed. */
 export function offerUnanswered(): void {
   const newest = getChatHistory().at(-1);
-  if (newest?.role !== 'user' || modules._dailyReflectionState?.active) return;
+  if (newest?.role !== 'user' || guidedTalk()) return;
   const { id, content } = newest;
   new Reply(id, content).fail('这句话还没有回复', () => void answer(content), false);
 }

@@ -6,6 +6,7 @@ import { parseHash } from '../../../shell/ui/page/pages';
 import { showToast } from '../../../shell/ui/page/toast';
 import { chatState, endReply } from './chat-state';
 import { isConfigured, lacksOnlyName } from './configuration';
+import { guidedTalk, isGuidedIn } from './guided-talk';
 import { inputBox } from './input-box';
 import { clearMessageList, loadChatHistory, showChatHistory, updateTimes } from './message-list';
 import { emptyTranscript } from './transcript';
@@ -19,8 +20,7 @@ function updateAIStatus(): void {
   status.classList.toggle('success', online);
 }
 
-/** The reflection guide does without a model. */
-const isUsable = (): boolean => isConfigured() || modules._dailyReflectionState?.active === true;
+const isUsable = (): boolean => isConfigured() || isGuidedIn('chat');
 
 /** Shows the chat, or what is missing for it. Open cards stay, and so do questions that can be asked again. */
 function openChat(isOpen: boolean): void {
@@ -77,19 +77,19 @@ export function followDay(): void {
 /** Setting up the first model opens the chat, removing the last one closes it: never under a reply or the design mode. */
 export function followConfiguration(): void {
   const shown = byId('ai-chat-area')?.hidden === false;
-  if (shown === isUsable() || chatState._aiStreaming || modules.LifeDesign?.isActive()) return;
+  if (shown === isUsable() || chatState._aiStreaming || isGuidedIn('apart')) return;
   openChat(isUsable());
   showPresence();
 }
 
 export async function clearChatHistory(): Promise<void> {
-  if (modules.LifeDesign?.isActive()) {
+  if (isGuidedIn('apart')) {
     showToast('人生设计模式下不能清空聊天，请先退出人生设计模式', 'warning');
     return;
   }
   if (!(await showConfirm('确定要清除所有聊天记录吗？此操作不可撤销。', '清除聊天记录'))) return;
   await endReply();
-  modules.endDailyReflection?.();
+  guidedTalk()?.end?.();
   const { kept } = keeping(emptyTranscript);
   loadChatHistory();
   refreshWelcomeMessage();

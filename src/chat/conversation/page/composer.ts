@@ -4,7 +4,8 @@ import { pastedPictures } from '../../../shell/ui/page/transferred-pictures';
 import { QUICK_COMMANDS } from '../shared/quick-commands';
 import { chatState, stopAIStream } from './chat-state';
 import { sendRefusal } from './configuration';
-import { composer, initInputBox, inputBox, isAskedByGuide, quotes, setInputText } from './input-box';
+import { isGuidedIn } from './guided-talk';
+import { composer, initInputBox, inputBox, quotes, setInputText } from './input-box';
 import { queueAIInterrupt } from './interrupts';
 import { bindLinkBar, offerLink } from './link-bar';
 import { sendMessage } from './sending';
@@ -14,7 +15,7 @@ import { initSearchToggle } from './web-search';
 /** Enter, or the one button beside the box. */
 function onPrimaryAction(): void {
   const { text } = composer;
-  if (!chatState._aiStreaming || (text && isAskedByGuide())) sendTyped(text);
+  if (!chatState._aiStreaming || (text && isGuidedIn('chat'))) sendTyped(text);
   else if (text) queueAIInterrupt(text);
   else if (quotes.items.length > 0) showToast('已挂起引用，将随下一条消息发出；如需停止请先移除引用', 'warning');
   else stopAIStream();

@@ -1,7 +1,7 @@
-import { modules } from '../../../shell/modules/page/modules';
 import { getAIConfig } from '../../models/page/model-client';
 import { isLocalAddress } from '../../models/shared/address';
 import { isEndpointComplete } from '../../models/shared/endpoint';
+import { guidedTalk } from './guided-talk';
 
 /** Whether a model is set. Nobody is asked whether it answers. */
 export const isConfigured = (): boolean => isEndpointComplete(getAIConfig());
@@ -14,10 +14,10 @@ export function lacksOnlyName(): boolean {
 
 const isReachable = (): boolean => navigator.onLine || isLocalAddress(getAIConfig().baseUrl ?? '');
 
-/** Why a message can't go out now, "" when it can. The reflection guide takes its answers without a model. */
+/** Why a message can't go out now, "" when it can. A talk in the chat hears its answers without a model. */
 export function sendRefusal(): string {
-  const guide = modules._dailyReflectionState;
-  if (guide?.active) return guide.isFinishing ? '我还在整理你刚才的回答，马上就好' : '';
+  const refusal = guidedTalk()?.refusal;
+  if (refusal !== undefined) return refusal;
   if (!isConfigured()) return '请先在设置页配置 AI';
   return isReachable() ? '' : '网络已断开，AI 功能暂时不可用';
 }

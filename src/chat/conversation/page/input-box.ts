@@ -1,9 +1,9 @@
 import { byId } from '../../../base/dom/page/elements';
-import { modules } from '../../../shell/modules/page/modules';
 import { setBoxText } from '../../../shell/ui/page/conversation/box-text';
 import { Composer, type ComposerAction } from '../../../shell/ui/page/conversation/composer';
 import { Quotes } from '../../../shell/ui/page/conversation/quotes';
 import { chatState } from './chat-state';
+import { guidedTalk, isGuidedIn } from './guided-talk';
 
 const PLACEHOLDERS = [
   '试试说「今天喝咖啡花了 35 元」，我帮你记账',
@@ -45,7 +45,7 @@ export function initInputBox(box: HTMLTextAreaElement, act: () => void): void {
     action: nextAction,
     draft: 'aiInputDraft',
     get placeholders() {
-      if (isAskedByGuide() || modules.LifeDesign?.isActive()) return GUIDED_PLACEHOLDERS;
+      if (guidedTalk()) return GUIDED_PLACEHOLDERS;
       return isNight(new Date().getHours()) ? [...PLACEHOLDERS, AT_NIGHT] : PLACEHOLDERS;
     },
     remarksBar: byId('ai-interrupt-bar')!,
@@ -53,11 +53,9 @@ export function initInputBox(box: HTMLTextAreaElement, act: () => void): void {
   quotes = new Quotes(byId('ai-quote-bar')!, box);
 }
 
-/** The reflection guide hears an answer at once, also beside a reply that is still coming. */
-export const isAskedByGuide = (): boolean => modules._dailyReflectionState?.active === true;
-
+/** A talk in the chat hears an answer at once, also beside a reply that is still coming. */
 function nextAction(): ComposerAction {
-  if (!chatState._aiStreaming || (composer.text && isAskedByGuide())) return ACTIONS.send;
+  if (!chatState._aiStreaming || (composer.text && isGuidedIn('chat'))) return ACTIONS.send;
   return composer.text ? ACTIONS.interrupt : ACTIONS.stop;
 }
 

@@ -6,6 +6,7 @@ import { bubbleOf, waitingLine } from '../../../shell/ui/page/conversation/messa
 import { Transcript } from '../../../shell/ui/page/conversation/transcript';
 import { appendSources, drawMessage, drawnCard, timeBefore } from './bubbles';
 import { chatState, nextIdle, stopAIStream } from './chat-state';
+import { isGuidedIn } from './guided-talk';
 import {
   dropLostCards,
   getArchive,
@@ -70,7 +71,7 @@ async function followOthers(transcript: Transcript<ChatMessage>): Promise<void> 
   // A reply that is coming is stored already, but isn't marked as that message yet.
   while (chatState._aiStreaming) await nextIdle();
   dropLostCards();
-  if (modules.LifeDesign?.isActive()) return;
+  if (isGuidedIn('apart')) return;
   undraw(new Set(transcript.messages.map(({ dataset }) => dataset.id!).filter(isDeleted)));
   const drawn = new Map(transcript.messages.map((message) => [message.dataset.id!, message]));
   if (drawn.size === 0) return loadChatHistory();
@@ -151,7 +152,7 @@ function undraw(ids: ReadonlySet<string>): void {
 
 async function showWhatIsLeft(): Promise<void> {
   while (chatState._aiStreaming) await nextIdle();
-  if (modules.LifeDesign?.isActive()) return;
+  if (isGuidedIn('apart')) return;
   const drawn = transcript?.messages.length ?? 0;
   // With the last one go the notes that are stored nowhere, such as "（已停止生成）".
   if (drawn === 0) loadChatHistory();

@@ -1,7 +1,10 @@
 import { registerLater } from '../../../shell/modules/page/later';
+import { publish } from '../../../shell/modules/page/modules';
 import { registerPage } from '../../../shell/ui/page/pages';
+import { guidedTalk } from './guided-talk';
 
 export function registerConversation(): void {
+  publish('guidedTalk', guidedTalk);
   registerLater({
     name: '聊天',
     load: () => import('./chat-page').then(({ registerChatPage }) => registerChatPage()),

@@ -1,5 +1,4 @@
 import { byId } from '../../../base/dom/page/elements';
-import { modules } from '../../../shell/modules/page/modules';
 import { keeping } from '../../../shell/store/page/keep';
 import { giveBack } from '../../../shell/ui/page/conversation/box-text';
 import { withQuotes } from '../../../shell/ui/page/conversation/quotes';
@@ -10,6 +9,7 @@ import { answer } from './answer';
 import { drawnCard } from './bubbles';
 import { chatState } from './chat-state';
 import { sendRefusal } from './configuration';
+import { type GuidedTalk, guidedTalk } from './guided-talk';
 import { composer, quotes } from './input-box';
 import { queueAIInterrupt } from './interrupts';
 import { appendBubble, deleteMessages } from './message-list';
@@ -18,8 +18,9 @@ import { addMessage, storeMessage } from './transcript';
 /** The one road of a message into the chat. Settles when its turn is over, and never rejects. */
 export async function sendMessage(text: string): Promise<void> {
   if (!text.trim()) return;
-  if (modules._dailyReflectionState?.active && !QUICK_PREFIX.test(text)) answerGuide(text);
-  else if (modules.LifeDesign?.isActive()) await modules.handleLifeDesignInput?.(text);
+  const talk = guidedTalk();
+  if (talk?.place === 'apart') await talk.hear(text);
+  else if (talk && !QUICK_PREFIX.test(text)) answerIn(talk, text);
   else if (chatState._aiStreaming) queueAIInterrupt(text);
   else if (sendRefusal()) showToast(sendRefusal(), 'warning');
   else if (!offerQuickActions(text)) await ask(text);
@@ -37,8 +38,8 @@ async function ask(text: string): Promise<void> {
   quotes.add(...quoted);
 }
 
-/** What comes while the guide puts the answers together isn't one of them. */
-function answerGuide(text: string): void {
+/** What comes while it puts the answers together isn't one of them. */
+function answerIn(talk: GuidedTalk, text: string): void {
   const refusal = sendRefusal();
   if (refusal) {
     giveBack(composer.box, text);
@@ -46,7 +47,7 @@ function answerGuide(text: string): void {
     return;
   }
   say(text);
-  modules.handleReflectionAnswer?.(text.trim());
+  talk.hear(text.trim());
 }
 
 /** Stores and shows what the user said. */

@@ -1,8 +1,7 @@
-import type { PomodoroTimer, ReflectionModule } from './register';
+import type { PomodoroTimer } from './register';
 
 declare module '../../../shell/modules/page/modules' {
   interface Modules {
     PomodoroTimer: typeof PomodoroTimer;
-    ReflectionModule: typeof ReflectionModule;
   }
 }

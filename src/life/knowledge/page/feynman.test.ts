@@ -25,16 +25,14 @@ beforeEach(() => {
   sendMessage.mockClear();
   Object.assign(modules, {
     sendMessage,
-    LifeDesign: undefined,
-    _dailyReflectionState: undefined,
+    guidedTalk: undefined,
     ChatInternals: undefined,
   });
   void Store.save('knowledgeCards', [{ id: 'a', title: '复利', rawText: '底稿' } as KnowledgeCard]);
 });
 
 test.each([
-  ['每日一省', { _dailyReflectionState: { active: true } }],
-  ['人生设计', { LifeDesign: { isActive: () => true } }],
+  ['每日一省', { guidedTalk: () => ({ name: '每日一省' }) }],
   ['请先在设置页配置 AI', { ChatInternals: { sendRefusal: () => '请先在设置页配置 AI' } }],
 ])('%s: nothing is explained', (name, guide) => {
   Object.assign(modules, guide);

@@ -10,10 +10,8 @@ import { showFeynmanResult } from './feynman-result';
 
 /** Why the chat can't take an explanation now, "" when it can. */
 function refusal(): string {
-  const isAsked = modules._dailyReflectionState?.active;
-  if (isAsked || modules.LifeDesign?.isActive())
-    return `「${isAsked ? '每日一省' : '人生设计'}」还没结束，先把它聊完再来讲这张卡`;
-  return modules.ChatInternals?.sendRefusal() ?? '';
+  const talk = modules.guidedTalk?.();
+  return talk ? `「${talk.name}」还没结束，先把它聊完再来讲这张卡` : (modules.ChatInternals?.sendRefusal() ?? '');
 }
 
 /** Lets the user explain a card to the companion, in the chat. */

@@ -1,6 +1,7 @@
 import { localDateStr } from '../../../base/data/shared/dates';
 import { el } from '../../../base/dom/page/elements';
 import { visibleText, withEnds } from '../../../chat/actions/shared/reply';
+import { chat, modelConfig } from '../../../chat/conversation/page/loaded-chat';
 import { failureReason } from '../../../chat/models/shared/failure-reason';
 import { keep } from '../../../shell/store/page/keep';
 import type { LifeDesignSession } from '../../../shell/store/shared/records';
@@ -10,10 +11,9 @@ import { BLUEPRINT_CHAPTERS, chapterText, withoutHeading } from '../shared/chapt
 import { chapterPrompt, chapterSystemPrompt } from '../shared/prompts';
 import { buildDigest, missingChapters, toldIn, writtenChapters } from '../shared/session';
 import { writtenChapter } from '../shared/written-chapter';
-import { chat, modelConfig } from './chat';
+import { designMode } from './design-state';
 import { ComingText, ldAssistantNotice } from './design-view';
 import { ldOfferInsights } from './insights';
-import { modes } from './modes';
 import { keepChapter, sessionOf, storedSession } from './stored-session';
 
 const CHAPTER_MAX_TOKENS = 4096;
@@ -94,13 +94,13 @@ class BlueprintRun {
   /** Only who talks with Lorwen in the design mode is in the way. */
   private async untilIdle(): Promise<void> {
     const notice = setTimeout(() => showToast('Lorwen还在回复，蓝图稍后自动开始', 'info'), PATIENCE_MS);
-    while (modes.isDesigning && chat._aiStreaming) await chat.nextIdle();
+    while (designMode.isOn && chat._aiStreaming) await chat.nextIdle();
     clearTimeout(notice);
   }
 
   /** In the conversation, whose reply slot it then has: the stop button ends the run, and what is typed waits. */
   show(): void {
-    if (!this.hasBegun || !modes.isDesigning) return;
+    if (!this.hasBegun || !designMode.isOn) return;
     this.isShown = true;
     chat.holdReplySlot(this.controller);
     this.progress = chat.appendBubble('assistant', '');

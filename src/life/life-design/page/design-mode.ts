@@ -1,5 +1,6 @@
 import { byId } from '../../../base/dom/page/elements';
 import type { ChatAction } from '../../../chat/actions/shared/actions';
+import { chat } from '../../../chat/conversation/page/loaded-chat';
 import { modules } from '../../../shell/modules/page/modules';
 import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
@@ -12,12 +13,11 @@ import { showToast } from '../../../shell/ui/page/toast';
 import { goingOnNotice, OPENING, welcomeBack } from '../shared/prompts';
 import { asksToGoOn, doubtBeforeBlueprint, isInterrupted, messagesOf, writtenChapters } from '../shared/session';
 import { dropBlueprintRun, isBlueprintUnderway, runLifeDesignBlueprint, showBlueprintRun } from './blueprint-run';
-import { chat } from './chat';
+import { designMode } from './design-state';
 import { ldModelTurn, type TurnOptions } from './design-turn';
 import { dropCardsAside, ldAssistantNotice, renderLifeDesignMessages, setLifeDesignUI } from './design-view';
 import { openEntryMenu } from './entry-menu';
 import { freeInsightSlot, keepingInsights } from './insights';
-import { modes } from './modes';
 import { addToSession, openSession, sessionOf, storedBlueprints, storedSession } from './stored-session';
 
 /** The closing words can be read before the conversation changes. */
@@ -30,7 +30,7 @@ let visit = 0;
 
 /** Whether the mode can begin; says why not. */
 function isReady(): boolean {
-  if (modes.guide.stage !== 'idle') showToast('先答完每日一省的三个问题，再来开始人生设计', 'warning');
+  if (modules.guidedTalk?.()) showToast('先答完每日一省的三个问题，再来开始人生设计', 'warning');
   else if (!chat.isConfigured()) {
     showToast('请先在设置页配置 AI，才能开始人生设计', 'warning');
     Router.navigateTo('settings', 'models');
@@ -46,7 +46,7 @@ function isReachable(): boolean {
 
 /** Opens the session in the place of the daily chat. A reply that is still coming there is stopped first. */
 export async function enterLifeDesign(): Promise<void> {
-  const mayEnter = (): boolean => !modes.isDesigning && isReady() && isReachable();
+  const mayEnter = (): boolean => !designMode.isOn && isReady() && isReachable();
   if (!mayEnter()) return;
   if (chat._aiStreaming) {
     await chat.endReply();
@@ -75,7 +75,7 @@ async function goOn(session: LifeDesignSession): Promise<void> {
 }
 
 export function exitLifeDesign(tellsUser = false): void {
-  if (!modes.isDesigning) return;
+  if (!designMode.isOn) return;
   clearComposer();
   chat.stopAIStream();
   setLifeDesignUI(false);
@@ -86,7 +86,7 @@ export function exitLifeDesign(tellsUser = false): void {
 
 /** The button "人生设计" beside the chat. */
 export async function ldSidebarClick(): Promise<void> {
-  if (modes.isDesigning) exitLifeDesign(true);
+  if (designMode.isOn) exitLifeDesign(true);
   else if (isRoundOver() || storedBlueprints().length > 0) openEntryMenu(isRoundOver());
   else await enterLifeDesign();
 }
@@ -94,7 +94,7 @@ export async function ldSidebarClick(): Promise<void> {
 const isRoundOver = (): boolean => storedSession()?.stage === 'done';
 
 export async function ldStartNewRound(): Promise<void> {
-  if (!modes.isDesigning && !isReady()) return;
+  if (!designMode.isOn && !isReady()) return;
   const question = '重新开始会清掉当前这轮设计对话（已存档的蓝图不受影响，随时可回看），确定吗？';
   const isLong = messagesOf(storedSession()).length > FEW_MESSAGES;
   if (isLong && !(await showConfirm(question, '重新开始一轮设计'))) return;

@@ -3,6 +3,7 @@ import { recordOf } from '../../../base/data/shared/objects';
 import type { ChatAction } from '../../../chat/actions/shared/actions';
 import { hasBrokenActions, visibleText, withEnds } from '../../../chat/actions/shared/reply';
 import { mustStay, STAYING } from '../../../chat/context/shared/staying';
+import { chat, modelConfig } from '../../../chat/conversation/page/loaded-chat';
 import { failureReason } from '../../../chat/models/shared/failure-reason';
 import { BrokenOff, leftOff } from '../../../chat/models/shared/model-error';
 import { EMPTY_REPLY } from '../../../chat/models/shared/reply-reader';
@@ -13,7 +14,6 @@ import { showToast } from '../../../shell/ui/page/toast';
 import { mayPromise, promiseCheck, saysPromised } from '../shared/promise';
 import { designerSystemPrompt, turnMessages } from '../shared/prompts';
 import { messagesOf, newMessageId } from '../shared/session';
-import { chat, modelConfig } from './chat';
 import { ComingText } from './design-view';
 import { addToSession, sessionOf } from './stored-session';
 

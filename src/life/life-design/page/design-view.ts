@@ -1,17 +1,17 @@
 import { byId, setPressed } from '../../../base/dom/page/elements';
+import { chat } from '../../../chat/conversation/page/loaded-chat';
 import type { LifeDesignSession } from '../../../shell/store/shared/records';
 import { bubbleOf, waitingLine } from '../../../shell/ui/page/conversation/message';
 import { StreamedText } from '../../../shell/ui/page/conversation/streamed-text';
 import { messagesOf } from '../shared/session';
-import { chat } from './chat';
-import { modes } from './modes';
+import { designMode } from './design-state';
 import { addToSession } from './stored-session';
 
 const SHOWN = 80; // messages
 
 /** Shows what belongs to the design mode, and hides what doesn't. */
 export function setLifeDesignUI(on: boolean): void {
-  modes.isDesigning = on;
+  designMode.isOn = on;
   chat.changePlaceholder();
   byId('ld-banner')!.hidden = !on;
   const button = byId('ai-life-design-btn');
@@ -44,13 +44,13 @@ export function renderLifeDesignMessages(session: LifeDesignSession): void {
 
 /** What Lorwen says without asking a model. Whoever has left the mode finds it when they come back. */
 export function ldAssistantNotice(sessionId: string, text: string): void {
-  if (addToSession(sessionId, { role: 'assistant', content: text }) && modes.isDesigning)
+  if (addToSession(sessionId, { role: 'assistant', content: text }) && designMode.isOn)
     chat.appendBubble('assistant', text);
 }
 
 /** A text of Lorwen's on its way, as far as somebody is there to see it. */
 export class ComingText {
-  private readonly message = modes.isDesigning ? chat.appendBubble('assistant', '') : undefined;
+  private readonly message = designMode.isOn ? chat.appendBubble('assistant', '') : undefined;
   private readonly bubble = this.message && bubbleOf(this.message);
   private readonly streamed = this.bubble && new StreamedText(this.bubble);
 

@@ -1,11 +1,11 @@
 import { localDateStr } from '../../../base/data/shared/dates';
 import { errorMessage } from '../../../base/data/shared/objects';
+import { chat, modelConfig } from '../../../chat/conversation/page/loaded-chat';
 import type { BlueprintChapter } from '../../../shell/store/shared/records';
-import { parseInsightActions, type SaveMemory } from '../shared/model-lists';
+import { parseInsightActions, type SaveMemory } from '../shared/insight-list';
 import { INSIGHT_SYSTEM_PROMPT, insightPrompt } from '../shared/prompts';
-import { chat, modelConfig } from './chat';
+import { designMode } from './design-state';
 import { changeConversation, ldAssistantNotice } from './design-view';
-import { modes } from './modes';
 import { sessionOf } from './stored-session';
 
 const MAX_TOKENS = 1024;
@@ -31,9 +31,9 @@ export function freeInsightSlot(isAnswered = false): void {
 /** Asks whether Lorwen may remember the most important things of a new blueprint. */
 export async function ldOfferInsights(sessionId: string, chapters: readonly BlueprintChapter[]): Promise<void> {
   const until = Date.now() + PATIENCE_MS;
-  while (modes.isDesigning && chat._aiStreaming) await chat.nextIdle();
+  while (designMode.isOn && chat._aiStreaming) await chat.nextIdle();
   if (Date.now() > until) return;
-  if (modes.isDesigning) {
+  if (designMode.isOn) {
     holdsSlot = true;
     chat.holdReplySlot(null);
     chat.appendTyping();

@@ -1,23 +1,12 @@
 import { onClick } from '../../../base/dom/page/elements';
+import type { GuidedTalk } from '../../../chat/conversation/page/guided-talk';
 import { registerLater } from '../../../shell/modules/page/later';
 import { modules, publish } from '../../../shell/modules/page/modules';
 import * as diaryDraft from '../shared/diary-draft';
 import type * as mode from './design-mode';
-import { modes } from './modes';
-import { closeOldReflection, resumeDailyReflection } from './unfinished-reflection';
+import { designMode } from './design-state';
 
 export const DiaryDraft = { ...diaryDraft };
-
-export const dailyReflectionState = {
-  get active(): boolean {
-    if (modes.guide.stage === 'asking') closeOldReflection();
-    return modes.guide.stage !== 'idle';
-  },
-  /** All is answered: what is sent now isn't an answer. */
-  get isFinishing(): boolean {
-    return modes.guide.stage === 'finishing';
-  },
-};
 
 export interface LifeDesign {
   isActive(): boolean;
@@ -27,17 +16,24 @@ export interface LifeDesign {
   startNewRound: typeof mode.ldStartNewRound;
 }
 
+const lifeDesign: GuidedTalk = {
+  name: '人生设计',
+  place: 'apart',
+  get active() {
+    return designMode.isOn;
+  },
+  hear: (text) => modules.handleLifeDesignInput?.(text),
+};
+
 export function registerLifeDesign(): void {
   publish('DiaryDraft', DiaryDraft);
-  publish('_dailyReflectionState', dailyReflectionState);
-  publish('LifeDesign', { isActive: () => modes.isDesigning });
+  publish('LifeDesign', { isActive: () => designMode.isOn });
+  publish('GuidedTalks', { lifeDesign });
   registerLater({
     name: '人生设计',
     load: () => import('./life-design-mode').then(({ registerLifeDesignMode }) => registerLifeDesignMode()),
     after: ['聊天'],
-    entries: ['handleReflectionAnswer'],
-    opens: ['startDailyReflection', 'generateWeeklyReport', 'LifeDesign.onSidebarClick'],
+    opens: ['generateWeeklyReport', 'LifeDesign.onSidebarClick'],
   });
-  document.addEventListener('store-ready', resumeDailyReflection, { once: true });
   onClick('ai-life-design-btn', () => modules.LifeDesign?.onSidebarClick());
 }

@@ -3,6 +3,7 @@ import { byId } from '../../../base/dom/page/elements';
 import { visibleText, withEnds } from '../../../chat/actions/shared/reply';
 import { IN_DANGER } from '../../../chat/context/shared/prompt/feeling-rules';
 import { UserRecords } from '../../../chat/context/shared/user-records';
+import { chat, modelConfig } from '../../../chat/conversation/page/loaded-chat';
 import { claimsDeed } from '../../../chat/conversation/shared/entry-words';
 import { bareText } from '../../../chat/models/shared/bare-text';
 import { failureReason } from '../../../chat/models/shared/failure-reason';
@@ -16,8 +17,7 @@ import { StreamedText } from '../../../shell/ui/page/conversation/streamed-text'
 import { showQuestion } from '../../../shell/ui/page/dialogs';
 import { showToast } from '../../../shell/ui/page/toast';
 import { getWeekRange, type Week, weeklyReportRequest } from '../shared/weekly-report';
-import { chat, modelConfig } from './chat';
-import { modes } from './modes';
+import { designMode } from './design-state';
 
 /** Lorwen looks back on the week with the user, in the daily chat. */
 export async function generateWeeklyReport(): Promise<void> {
@@ -112,5 +112,5 @@ async function write(request: string, onText: (soFar: string) => void): Promise<
 function show(message: HTMLElement, { id, ts, content }: ChatMessage): void {
   message.dataset.id = id;
   if (message.isConnected) chat.renderInlineActions(content);
-  else if (!modes.isDesigning) chat.appendBubble('assistant', content, ts, id);
+  else if (!designMode.isOn) chat.appendBubble('assistant', content, ts, id);
 }

@@ -1,13 +1,14 @@
-import { byId } from '../../../base/dom/page/elements';
+import { byId, onClick } from '../../../base/dom/page/elements';
 import { detectEmotionSignal } from '../../../chat/context/shared/emotion';
 import { STAYING } from '../../../chat/context/shared/staying';
+import { chat, modelConfig } from '../../../chat/conversation/page/loaded-chat';
 import { isEndpointComplete } from '../../../chat/models/shared/endpoint';
 import { failureReason } from '../../../chat/models/shared/failure-reason';
-import { modules } from '../../../shell/modules/page/modules';
+import { modules, publish } from '../../../shell/modules/page/modules';
 import { keeping } from '../../../shell/store/page/keep';
 import type { Day, ReflectionAnswer, ReflectionPoint } from '../../../shell/store/shared/records';
+import { onNightOver } from '../../../shell/ui/page/new-day';
 import { showToast } from '../../../shell/ui/page/toast';
-import { parseReflectionList } from '../shared/model-lists';
 import {
   answerCheck,
   answered,
@@ -17,9 +18,9 @@ import {
   heardIn,
   pointsRequest,
   savedWords,
-} from '../shared/reflection';
-import { chat, modelConfig } from './chat';
-import { type Guide, modes } from './modes';
+} from '../shared/guide-words';
+import { parseReflectionList } from '../shared/point-list';
+import { currentGuide, type Guide, setGuide } from './guide-state';
 import {
   closeOldReflection,
   forgetUnfinished,
@@ -66,7 +67,7 @@ let asked = '';
 
 function ask(guide: Asking, words: (question: string) => string = (question) => question): void {
   const { date, questions, answers } = guide;
-  modes.guide = guide;
+  setGuide(guide);
   keepUnfinished({ date, answers: [...answers] });
   asked = say(words(questions[answers.length]!.text));
 }
@@ -74,8 +75,8 @@ function ask(guide: Asking, words: (question: string) => string = (question) => 
 /** Asks the day's three questions, one after the other; pressed again, from the first one on. */
 export function startDailyReflection(): void {
   const { ReflectionModule } = modules;
-  if (modes.guide.stage === 'finishing') showToast(chat.sendRefusal(), 'info');
-  else if (modes.isDesigning) showToast('人生设计模式进行中，请先退出再开始每日一省', 'warning');
+  if (currentGuide().stage === 'finishing') showToast(chat.sendRefusal(), 'info');
+  else if (modules.LifeDesign?.isActive()) showToast('人生设计模式进行中，请先退出再开始每日一省', 'warning');
   else if (!ReflectionModule) showToast('每日一省模块未加载', 'error');
   else if (ReflectionModule.getReflectionByDate(ReflectionModule.getTodayDate()))
     say('今天的每日一省已经完成啦。你可以在「记录 → 每日一省」里查看。');
@@ -93,13 +94,13 @@ export function startDailyReflection(): void {
 }
 
 /** For who comes back on another day. */
-export function endOldReflection(): void {
+function endOldReflection(): void {
   if (closeOldReflection()) say('上次的每日一省停在了半路，就先到那儿吧。想接着聊，随时点「每日一省」重新开始。');
 }
 
 /** What is answered so far stays, and the guide goes on there when it is opened again on the same day. */
 export function endDailyReflection(): void {
-  const { guide } = modes;
+  const guide = currentGuide();
   asides = [];
   if (guide.stage === 'asking') pause(guide.date, guide.answers);
 }
@@ -107,10 +108,10 @@ export function endDailyReflection(): void {
 function pause(date: Day, answers: readonly ReflectionAnswer[]): void {
   if (answers.length > 0) keepUnfinished({ date, answers: [...answers], isPaused: true });
   else forgetUnfinished();
-  modes.guide = { stage: 'idle' };
+  setGuide({ stage: 'idle' });
 }
 
-export function leaveDailyReflection(): void {
+function leaveDailyReflection(): void {
   void takeUpAsides();
   endDailyReflection();
   readyBox();
@@ -118,7 +119,7 @@ export function leaveDailyReflection(): void {
 }
 
 export function handleReflectionAnswer(answer: string): void {
-  const { guide } = modes;
+  const guide = currentGuide();
   if (guide.stage !== 'asking') return;
   const place = guide.answers.length;
   const question = guide.questions[place]!;
@@ -129,7 +130,7 @@ export function handleReflectionAnswer(answer: string): void {
   if (next.answers.length === next.questions.length) return void finishReflectionGuide(next, isAnswer);
   ask(next);
   void isAnswer.then((isOne) => {
-    const { guide: now } = modes;
+    const now = currentGuide();
     const isStillAsked = now.stage === 'asking' && now.questions === guide.questions && now.answers.length > place;
     if (!isOne && isStillAsked) goOnTalking(now, place);
   });
@@ -159,7 +160,7 @@ async function finishReflectionGuide(guide: Asking, isAnswer: Promise<boolean>):
   try {
     await storeReflection(guide, isAnswer);
   } finally {
-    if (modes.guide.stage === 'finishing') {
+    if (currentGuide().stage === 'finishing') {
       pause(guide.date, guide.answers);
       chat.removeTyping();
       chat.setInputDisabled(false);
@@ -179,7 +180,7 @@ async function storeReflection(guide: Asking, isAnswer: Promise<boolean>): Promi
     return isKept;
   };
   const saveAnswers = (): void => void save([]);
-  modes.guide = { stage: 'finishing' };
+  setGuide({ stage: 'finishing' });
   window.addEventListener('beforeunload', saveAnswers);
   const hasModel = isEndpointComplete(modelConfig());
   if (hasModel) asked = say('今天的 3 个问题回答完啦，我来帮你整理一下反省要点...');
@@ -200,7 +201,7 @@ async function storeReflection(guide: Asking, isAnswer: Promise<boolean>): Promi
     say('整理反省时出了点问题，但你的回答已保存。你可以稍后去「记录 → 每日一省」里手动补充。');
   else say(hasModel ? savedWords(found) : '今天的三个回答都记下了。');
   if ('reason' in found) showToast(`反省提炼失败：${found.reason}`, 'error');
-  if (isKept) modes.guide = { stage: 'idle' };
+  if (isKept) setGuide({ stage: 'idle' });
   else pause(date, answers);
   chat.setInputDisabled(false);
   readyBox();
@@ -211,4 +212,13 @@ async function findPoints(answers: readonly ReflectionAnswer[]): Promise<Reflect
   const question = { role: 'user', content: pointsRequest(answers) } as const;
   const reply = (await modules.callAI?.([question], () => {})) ?? '';
   return parseReflectionList(chat.parseReply(reply).text);
+}
+
+export function registerReflectionGuide(): void {
+  publish('startDailyReflection', startDailyReflection);
+  publish('handleReflectionAnswer', handleReflectionAnswer);
+  publish('endDailyReflection', endDailyReflection);
+  endOldReflection();
+  onNightOver(endOldReflection);
+  onClick('reflection-exit', leaveDailyReflection);
 }

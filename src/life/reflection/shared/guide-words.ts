@@ -2,7 +2,7 @@ import { recordOf } from '../../../base/data/shared/objects';
 import { trimmed } from '../../../base/data/shared/text';
 import { jsonIn } from '../../../chat/models/shared/json-reply';
 import type { ReflectionAnswer, ReflectionPoint } from '../../../shell/store/shared/records';
-import type { ReflectionQuestion } from '../../focus/shared/daily-questions';
+import type { ReflectionQuestion } from './daily-questions';
 
 export const firstWords = (question: string): string =>
   `我们来做个今日反省吧，今天有 3 个问题想和你一起看看。\n\n${question}`;

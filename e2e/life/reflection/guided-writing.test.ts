@@ -1,7 +1,7 @@
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeEach, expect, test } from 'vitest';
-import { questionsOf } from '../../../src/life/focus/shared/daily-questions';
+import { questionsOf } from '../../../src/life/reflection/shared/daily-questions';
 import type { ChatMessage, ReflectionRecord } from '../../../src/shell/store/shared/records';
 import { held, startModelServer } from '../../../testing/servers/chat-model';
 import { type App, type AppOptions, startApp } from '../../harness/app';

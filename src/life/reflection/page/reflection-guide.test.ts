@@ -5,16 +5,16 @@ import { expect, test, vi } from 'vitest';
 import { deferred } from '../../../../testing/deferred';
 import { modules } from '../../../shell/modules/page/modules';
 import { Store } from '../../../shell/store/page/store';
-import { registerFocus } from '../../focus/page/register';
-import { heardIn } from '../shared/reflection';
+import { heardIn } from '../shared/guide-words';
+import { registerReflection } from './register';
 
-vi.mock('./chat', () => ({
+vi.mock('../../../chat/conversation/page/loaded-chat', () => ({
   chat: new Proxy({}, { get: (_, name) => (name === 'addMessage' ? () => ({ id: 'm', ts: 1 }) : vi.fn()) }),
   modelConfig: () => ({ apiKey: 'sk', baseUrl: 'https://a', model: 'm' }),
 }));
 
 test('a window that wasn’t closed after all leaves no second copy of the answers', async () => {
-  registerFocus();
+  registerReflection();
   const { handleReflectionAnswer, startDailyReflection } = await import('./reflection-guide');
   const { promise, resolve: reply } = deferred<string>();
   modules.callAI = () => promise as never;

@@ -5,9 +5,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Store } from '../../../shell/store/page/store';
 import { disk } from '../../../shell/store/page/test-disk';
 import type { ReflectionAnswer, ReflectionRecord } from '../../../shell/store/shared/records';
-import { registerFocus } from '../../focus/page/register';
+import { registerReflection } from './register';
 
-vi.mock('./chat', () => ({
+vi.mock('../../../chat/conversation/page/loaded-chat', () => ({
   chat: new Proxy({}, { get: (_, name) => (name === 'addMessage' ? () => ({ id: 'm', ts: 1 }) : vi.fn()) }),
   modelConfig: () => ({}),
 }));
@@ -28,7 +28,7 @@ const written = (): string[] =>
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 6, 21) });
-  registerFocus();
+  registerReflection();
 });
 afterEach(async () => {
   vi.useRealTimers();

@@ -1,28 +1,9 @@
-import { isRecord, type JsonRecord } from '../../../base/data/shared/objects';
+import type { JsonRecord } from '../../../base/data/shared/objects';
 import { cutText } from '../../../base/data/shared/text';
-import { jsonIn, objectsIn, plainText, unfenced } from '../../../chat/models/shared/json-reply';
+import { objectsIn, plainText, unfenced } from '../../../chat/models/shared/json-reply';
 import type { ReflectionPoint } from '../../../shell/store/shared/records';
 
-const MAX_INSIGHTS = 6;
-const INSIGHT_LENGTH = 80; // characters
 const POINT_LENGTH = 30;
-
-export interface SaveMemory {
-  type: 'save_memory';
-  content: string;
-  [field: string]: unknown;
-}
-
-/** What the model found worth remembering in a blueprint. */
-export function parseInsightActions(answer: string): SaveMemory[] {
-  const items = jsonIn(answer, '[]');
-  if (!Array.isArray(items)) return [];
-  return items
-    .map((item) => plainText(isRecord(item) ? item.content : item))
-    .filter(Boolean)
-    .slice(0, MAX_INSIGHTS)
-    .map((content) => ({ type: 'save_memory', content: cutText(content, INSIGHT_LENGTH) }));
-}
 
 /** What models call the two kinds of points. */
 const NAMES = { good: '做得好|good|优点|收获', bad: '不足|bad|改进|遗憾' } as const;

@@ -4,8 +4,8 @@ import { modules } from '../../../shell/modules/page/modules';
 import { whenKept } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { Day, ReflectionAnswer, UnfinishedReflection } from '../../../shell/store/shared/records';
-import { questionsOf } from '../../focus/shared/daily-questions';
-import { modes } from './modes';
+import { questionsOf } from '../shared/daily-questions';
+import { currentGuide, setGuide } from './guide-state';
 
 export const newReflection = (date: Day, answers: readonly ReflectionAnswer[]) => ({
   id: `reflection_${Date.now()}_${randomText(5)}`,
@@ -36,7 +36,7 @@ export function resumeDailyReflection(): void {
   const { date, answers, isPaused } = open;
   const questions = questionsOf(date);
   if (answers.length === questions.length) becomePage(open);
-  else if (!isPaused) modes.guide = { stage: 'asking', date, questions, answers };
+  else if (!isPaused) setGuide({ stage: 'asking', date, questions, answers });
 }
 
 const textsOf = (answers: readonly ReflectionAnswer[]): string => JSON.stringify(answers.map(({ answer }) => answer));
@@ -61,6 +61,6 @@ export function closeOldReflection(): boolean {
   const open = stored();
   if (!open || !isOver(open)) return false;
   becomePage(open);
-  if (modes.guide.stage === 'asking') modes.guide = { stage: 'idle' };
+  if (currentGuide().stage === 'asking') setGuide({ stage: 'idle' });
   return !open.isPaused;
 }
