@@ -174,10 +174,10 @@ export class FloatPage {
   private click(): void {
     const { route } = this.placard;
     if (!route) {
-      this.gestures.click();
+      this.gestures.clicks.click();
       return;
     }
-    this.gestures.forgetClicks();
+    this.gestures.clicks.forget();
     this.placard.hide();
     bridge?.ipc.send('float-jump', { route });
   }

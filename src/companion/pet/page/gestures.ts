@@ -2,7 +2,8 @@ import { steadyNow } from '../../../base/data/shared/steady-time';
 import { byId } from '../../../base/dom/page/elements';
 import type { Ms } from '../../../shell/store/shared/records';
 import type { Mate } from '../../engine/page/api';
-import { ClickCounter, RUN_GAP } from '../shared/clicks';
+import { Clicks } from '../shared/clicks';
+import { Cooldowns } from '../shared/cooldowns';
 import { careFor } from './interactions';
 import { faceLater, keepFace, pageMate, settle } from './mood';
 
@@ -13,19 +14,13 @@ const CALM = '02';
 
 /** After a gesture the next one waits. A flip and a drop don't. */
 const REST_MS = 800;
-const FLIP_LOCK_MS = 10_000;
-const CANDY_LOCK_MS = 30_000;
 const DIZZY_LOCK_MS = 8000;
 const DIZZY_RETRY_MS = 250;
 
 let lastGesture: Ms = 0;
-let flipLockedUntil: Ms = 0;
-let candyLockedUntil: Ms = 0;
 let dizzyLockedUntil: Ms = 0;
 
-const clicks = new ClickCounter();
-/** What a run of clicks becomes unless another click follows. */
-let pendingClick: Timer;
+const cooldowns = new Cooldowns();
 let pendingDizzy: Timer;
 const effectTimers = new Map<string, Timer>();
 
@@ -99,18 +94,15 @@ function pat(): void {
 
 function flip(): void {
   const mate = pageMate();
-  if (!mate || steadyNow() < flipLockedUntil) return;
-  flipLockedUntil = steadyNow() + FLIP_LOCK_MS;
+  if (!mate || !cooldowns.begin('flip')) return;
   perform(mate, { emotion: '21', antic: 'shiver', lasts: 2200 });
   playEffect('pet-flip-shake', 900);
 }
 
 export function giveCandy(): void {
-  clearTimeout(pendingClick);
-  clicks.endRun();
+  clicks.forget();
   const mate = pageMate();
-  if (!mate || isResting() || steadyNow() < candyLockedUntil) return;
-  candyLockedUntil = steadyNow() + CANDY_LOCK_MS;
+  if (!mate || isResting() || !cooldowns.begin('candy')) return;
   perform(mate, { emotion: '98', lasts: 2400 });
 }
 
@@ -132,22 +124,15 @@ export function drop(): void {
   perform(mate, { emotion: '12', lasts: 2600, marks: false });
 }
 
-/** One click is a poke, two a hop, three a pat, and five in two seconds are too many. */
+const clicks = new Clicks({ one: poke, two: hop, more: pat, flurry: flip });
+
 export function clickPet(): void {
   const mate = pageMate();
   if (!mate) return;
-  clearTimeout(pendingClick);
   if (isAsleep(mate)) {
-    clicks.endRun();
+    clicks.forget();
     if (!isResting()) glare(mate);
-    return;
-  }
-  const place = clicks.click(steadyNow());
-  if (place === 'flurry') {
-    clicks.endRun();
-    flip();
-  } else if (place >= 3) pat();
-  else pendingClick = setTimeout(place === 1 ? poke : hop, RUN_GAP);
+  } else clicks.click();
 }
 
 /** What a waved pointer does to the pet. Unlike clicks it never interrupts a motion. */
@@ -171,8 +156,8 @@ function makeDizzy(mate: Mate): void {
 
 /** Ends everything that waits. The locks go on. */
 export function endGestures(): void {
-  for (const timer of [pendingClick, pendingDizzy, ...effectTimers.values()]) clearTimeout(timer);
-  clicks.endRun();
+  for (const timer of [pendingDizzy, ...effectTimers.values()]) clearTimeout(timer);
+  clicks.forget();
   dizzyLockedUntil = 0;
   petElement()?.classList.remove('pet-held', 'pet-flip-shake', 'pet-drop-bounce');
 }

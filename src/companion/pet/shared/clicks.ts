@@ -1,7 +1,8 @@
+import { steadyNow } from '../../../base/data/shared/steady-time';
 import type { Ms } from '../../../shell/store/shared/records';
 
 /** Clicks closer together than this belong to one run. */
-export const RUN_GAP: Ms = 300;
+const RUN_GAP: Ms = 300;
 const FLURRY_MS = 2000;
 const FLURRY = 5;
 
@@ -22,5 +23,29 @@ export class ClickCounter {
   /** The next click begins a run; a flurry goes on. */
   endRun(): void {
     this.count = 0;
+  }
+}
+
+/** What clicks on the companion do. One or two wait whether another follows. */
+export class Clicks {
+  private readonly counter = new ClickCounter();
+  private pending: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(private readonly acts: Readonly<Record<'one' | 'two' | 'more' | 'flurry', () => void>>) {}
+
+  click(): void {
+    clearTimeout(this.pending);
+    const place = this.counter.click(steadyNow());
+    if (place === 'flurry') {
+      this.counter.endRun();
+      this.acts.flurry();
+    } else if (place > 2) this.acts.more();
+    else this.pending = setTimeout(place === 1 ? this.acts.one : this.acts.two, RUN_GAP);
+  }
+
+  /** Those so far were meant for something else. */
+  forget(): void {
+    clearTimeout(this.pending);
+    this.counter.endRun();
   }
 }
