@@ -1,6 +1,6 @@
 import { localDateStr } from '../../../base/data/shared/dates';
 import { el } from '../../../base/dom/page/elements';
-import { visibleText, withEnds } from '../../../chat/actions/shared/reply';
+import { parseReply, visibleText, withEnds } from '../../../chat/actions/shared/reply';
 import { chat, modelConfig } from '../../../chat/conversation/page/loaded-chat';
 import { failureReason } from '../../../chat/models/shared/failure-reason';
 import { keep } from '../../../shell/store/page/keep';
@@ -94,7 +94,7 @@ class BlueprintRun {
   /** Only who talks with Lorwen in the design mode is in the way. */
   private async untilIdle(): Promise<void> {
     const notice = setTimeout(() => showToast('Lorwen还在回复，蓝图稍后自动开始', 'info'), PATIENCE_MS);
-    while (designMode.isOn && chat._aiStreaming) await chat.nextIdle();
+    while (designMode.isOn && chat.isReplying) await chat.nextIdle();
     clearTimeout(notice);
   }
 
@@ -157,7 +157,7 @@ class BlueprintRun {
       },
       { controller: this.controller, maxTokens: CHAPTER_MAX_TOKENS },
     );
-    const text = writtenChapter(index, chat.parseReply(withEnds(raw)).text, toldIn(this.session).join('\n'));
+    const text = writtenChapter(index, parseReply(withEnds(raw)).text, toldIn(this.session).join('\n'));
     // Once stored it would never be written again.
     if (!text) throw new Error('模型没有写出内容');
     return text;

@@ -48,7 +48,7 @@ function isReachable(): boolean {
 export async function enterLifeDesign(): Promise<void> {
   const mayEnter = (): boolean => !designMode.isOn && isReady() && isReachable();
   if (!mayEnter()) return;
-  if (chat._aiStreaming) {
+  if (chat.isReplying) {
     await chat.endReply();
     if (!mayEnter()) return;
   }
@@ -108,7 +108,7 @@ export async function ldStartNewRound(): Promise<void> {
 /** What the user says in the mode, and the reply. */
 export async function handleLifeDesignInput(text: string): Promise<void> {
   if (!text.trim()) return;
-  if (chat._aiStreaming) {
+  if (chat.isReplying) {
     chat.queueAIInterrupt(text);
     return;
   }

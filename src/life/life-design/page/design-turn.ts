@@ -1,7 +1,7 @@
 import { localDayAndTime } from '../../../base/data/shared/dates';
 import { recordOf } from '../../../base/data/shared/objects';
 import type { ChatAction } from '../../../chat/actions/shared/actions';
-import { hasBrokenActions, visibleText, withEnds } from '../../../chat/actions/shared/reply';
+import { hasBrokenActions, parseReply, visibleText, withEnds } from '../../../chat/actions/shared/reply';
 import { mustStay, STAYING } from '../../../chat/context/shared/staying';
 import { chat, modelConfig } from '../../../chat/conversation/page/loaded-chat';
 import { failureReason } from '../../../chat/models/shared/failure-reason';
@@ -56,7 +56,7 @@ export async function ldModelTurn(
   try {
     if ((await kept) === false) return reply.remove();
     const raw = withEnds(await ask(session, instruction, controller, reply));
-    const { text, actions, emotionId } = chat.parseReply(raw);
+    const { text, actions, emotionId } = parseReply(raw);
     reply.settle(text);
     isAnswered = true;
     chat.showFeeling(text, emotionId);

@@ -1,5 +1,6 @@
 import { localDateStr } from '../../../base/data/shared/dates';
 import { errorMessage } from '../../../base/data/shared/objects';
+import { parseReply } from '../../../chat/actions/shared/reply';
 import { chat, modelConfig } from '../../../chat/conversation/page/loaded-chat';
 import type { BlueprintChapter } from '../../../shell/store/shared/records';
 import { parseInsightActions, type SaveMemory } from '../shared/insight-list';
@@ -31,7 +32,7 @@ export function freeInsightSlot(isAnswered = false): void {
 /** Asks whether Lorwen may remember the most important things of a new blueprint. */
 export async function ldOfferInsights(sessionId: string, chapters: readonly BlueprintChapter[]): Promise<void> {
   const until = Date.now() + PATIENCE_MS;
-  while (designMode.isOn && chat._aiStreaming) await chat.nextIdle();
+  while (designMode.isOn && chat.isReplying) await chat.nextIdle();
   if (Date.now() > until) return;
   if (designMode.isOn) {
     holdsSlot = true;
@@ -53,7 +54,7 @@ async function findInsights(chapters: readonly BlueprintChapter[]): Promise<Save
   try {
     const options = { maxTokens: MAX_TOKENS };
     const raw = await chat.callAPIStream(modelConfig(), [question], INSIGHT_SYSTEM_PROMPT, () => {}, options);
-    return parseInsightActions(chat.parseReply(raw).text);
+    return parseInsightActions(parseReply(raw).text);
   } catch (error) {
     console.warn('[人生设计] 要点没有提炼出来:', errorMessage(error));
     return [];

@@ -1,6 +1,6 @@
 import { addDays, daysBetween, localDateStr, mondayOf, monthDay } from '../../../base/data/shared/dates';
 import { byId } from '../../../base/dom/page/elements';
-import { visibleText, withEnds } from '../../../chat/actions/shared/reply';
+import { parseReply, visibleText, withEnds } from '../../../chat/actions/shared/reply';
 import { IN_DANGER } from '../../../chat/context/shared/prompt/feeling-rules';
 import { UserRecords } from '../../../chat/context/shared/user-records';
 import { chat, modelConfig } from '../../../chat/conversation/page/loaded-chat';
@@ -104,7 +104,7 @@ async function write(request: string, onText: (soFar: string) => void): Promise<
   const prompt = [chat.buildToneInstructions(persona), IN_DANGER, chat.buildTaughtRules(persona)];
   const options = { endsAtSpeaker: true };
   const raw = await chat.callAPIStream(config, [question], prompt.filter(Boolean).join('\n\n'), onChunk, options);
-  const { text, actions } = chat.parseReply(withEnds(raw));
+  const { text, actions } = parseReply(withEnds(raw));
   return bareText(text) + (actions || claimsDeed(text) ? UNDONE : '');
 }
 

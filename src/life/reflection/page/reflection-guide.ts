@@ -1,4 +1,5 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
+import { parseReply } from '../../../chat/actions/shared/reply';
 import { detectEmotionSignal } from '../../../chat/context/shared/emotion';
 import { STAYING } from '../../../chat/context/shared/staying';
 import { chat, modelConfig } from '../../../chat/conversation/page/loaded-chat';
@@ -211,7 +212,7 @@ async function storeReflection(guide: Asking, isAnswer: Promise<boolean>): Promi
 async function findPoints(answers: readonly ReflectionAnswer[]): Promise<ReflectionPoint[]> {
   const question = { role: 'user', content: pointsRequest(answers) } as const;
   const reply = (await modules.callAI?.([question], () => {})) ?? '';
-  return parseReflectionList(chat.parseReply(reply).text);
+  return parseReflectionList(parseReply(reply).text);
 }
 
 export function registerReflectionGuide(): void {
