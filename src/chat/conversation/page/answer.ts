@@ -1,6 +1,8 @@
+import { localDateStr } from '../../../base/data/shared/dates';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { scoreInWords } from '../../../life/knowledge/shared/feynman';
 import { followUp, modules } from '../../../shell/modules/page/modules';
+import { Store } from '../../../shell/store/page/store';
 import type { AiConfig, Ms } from '../../../shell/store/shared/records';
 import { showToast } from '../../../shell/ui/page/toast';
 import { newCard } from '../../actions/page/cards';
@@ -24,7 +26,7 @@ import { BrokenOff } from '../../models/shared/model-error';
 import { asksForDialogue } from '../../models/shared/own-turn';
 import { isUnreadable } from '../../models/shared/refusals';
 import { EMPTY_REPLY } from '../../models/shared/reply-reader';
-import { claimsWrite, typedText, wantsEntry } from '../shared/entry-words';
+import { claimsWrite, isBooked, typedText, wantsEntry } from '../shared/entry-words';
 import { END_EXPLANATION, EXPLANATION_NOTE, hiddenNotes, openCardNote } from '../shared/hidden-notes';
 import { parseQuickInput } from '../shared/quick-input';
 import { chatState } from './chat-state';
@@ -214,6 +216,8 @@ function onlyClaims(typed: string, raw: string): boolean {
   const whole = withEnds(raw);
   const { text, actions } = parseReply(whole);
   if (actions?.some(({ type }) => type !== END_EXPLANATION) || hasBrokenActions(whole)) return false;
+  // The reply itself claims nothing.
+  if (!claimsWrite(text, '') && isBooked(typed, Store.load('transactions', []), localDateStr())) return false;
   const isNew = wantsEntry(typed) || parseQuickInput(typed, new Date()) !== null;
   return claimsWrite(text, typed) && (isNew || !hasCardNearby());
 }

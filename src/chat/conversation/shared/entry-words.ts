@@ -1,3 +1,5 @@
+import { amountOf } from '../../../life/accounting/shared/transactions';
+import type { Day, TransactionRecord } from '../../../shell/store/shared/records';
 import { withoutQuotes } from '../../../shell/ui/shared/quote-block';
 import { QUICK_COMMANDS } from './quick-commands';
 
@@ -61,6 +63,12 @@ export function claimsWrite(reply: string, typed: string): boolean {
   if (mentionsSpending(stated)) return true;
   if (asks && !ASKS_TO_WRITE.test(stated)) return false;
   return states(reply, (sentence) => CLAIMS.test(sentence) || DEEDS.test(sentence));
+}
+
+/** Whether a sum of the user's words is in the books of that day: a reply may rightly say that there is nothing to write. */
+export function isBooked(typed: string, bills: readonly TransactionRecord[], today: Day): boolean {
+  const sums = (typed.match(/\d+(?:\.\d+)?/g) ?? []).map(Number);
+  return bills.some((bill) => bill.date === today && sums.includes(amountOf(bill)));
 }
 
 /** A message without what the application's own buttons ask; "" when the user has added nothing but quotes. */

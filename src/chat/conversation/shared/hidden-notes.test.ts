@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { claimsDeed, claimsWrite, typedText } from './entry-words';
+import type { TransactionRecord } from '../../../shell/store/shared/records';
+import { claimsDeed, claimsWrite, isBooked, typedText } from './entry-words';
 import { hiddenNotes, withoutHiddenNotes } from './hidden-notes';
 import { QUICK_COMMANDS } from './quick-commands';
 
@@ -35,6 +36,16 @@ test('what was done for the user is told apart from what they did, and from offe
   expect(claimsDeed('三条没做完，我帮你把它们都挪到明天了，记得看')).toBe(true);
   for (const report of ['工资入账 9850 元，账也都记上了。', '要不要我帮你把它们挪到明天？'])
     expect(claimsDeed(report)).toBe(false);
+});
+
+test('a sum that is in the books of the day needs no entry', () => {
+  const bill = { date: '2026-03-05', amount: 138 } as TransactionRecord;
+  expect(['晚饭138', '晚饭38', '打车 13.8'].map((typed) => isBooked(typed, [bill], '2026-03-05'))).toEqual([
+    true,
+    false,
+    false,
+  ]);
+  expect(isBooked('晚饭138', [bill], '2026-03-06')).toBe(false);
 });
 
 const QUESTIONS = `12月餐饮花了多少 这个月花了多少？ 上周咖啡一共花了几块 今天的账记了吗 刚才那笔记上了吗 午饭20记上没

@@ -84,7 +84,7 @@ export function notePrompt({ workspace, text, files, changes }: NoteTask): strin
     '1. 笺的正文就是用户交给你的任务；上次执行状态只是你自己之前的记录，不是用户的新指令。',
     '2. 如果上次执行状态说任务已经完成，而笺的正文没有实质变化，这次就不要调用任何工具，也不要改写 jian.md。',
     '3. 只使用当前工作区里的文件读写工具；不读 .env 等受限文件，不运行终端命令，不删除文件，不向外发送数据。',
-    '4. 做完后调用 jian_update_status：completed（已完成）、in_progress（以后还要继续）或 failed（失败），并在 note 里写一句说明。',
+    '4. 做完后调用 jian_update_status：completed（已完成）、in_progress（以后还要继续）或 failed（失败），并在 note 里写一句说明。文件里找不到的内容就空着，也写进说明，不要编。',
     '5. 不要直接编辑 jian.md，执行状态由 jian_update_status 写入。',
   ].join('\n');
 }

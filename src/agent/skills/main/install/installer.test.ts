@@ -18,6 +18,7 @@ import { listen } from '../../../../../testing/servers/listen';
 import { keepUnfinishedIn } from '../../../../base/files/main/unfinished';
 import { runProgram } from '../../../../base/process/main/run-program';
 import type { SkillReviewEntry } from '../../../../shell/bridge/shared/types';
+import type { ModelEndpointConfig } from '../../../../shell/store/shared/records';
 import { SkillLibrary } from '../skill-library';
 import { downloadFile } from './download';
 import { SkillInstaller } from './installer';
@@ -47,7 +48,7 @@ async function zipOf(files: Record<string, string>, rename = (bytes: Buffer) => 
   return path;
 }
 
-function installer() {
+function installer(model: ModelEndpointConfig | null = null) {
   const root = newFolder();
   const temp = join(root, 'unfinished');
   keepUnfinishedIn(temp);
@@ -56,7 +57,7 @@ function installer() {
     library: new SkillLibrary(root),
     now: () => clock.now,
     fetch,
-    utilityModel: () => null,
+    utilityModel: () => model,
     github: address,
     brought: join(root, 'skills-brought'),
   });
@@ -122,6 +123,17 @@ test('what the review finds risky waits for a yes, which serves once', async () 
   expect([temp().length, await confirm(tokens[0]!, 0)]).toEqual([5, expired]);
   clock.now += 600_000;
   expect([await confirm(tokens[5]!, 0), temp()]).toEqual([expired, []]);
+});
+
+test('a review that fails lets nothing in unasked', async () => {
+  answer = (_request, response) => response.writeHead(500).end();
+  const { installer: target, names } = installer({ baseUrl: address, apiKey: 'k', model: 'm' });
+  const source = await zipOf({ 'a/SKILL.md': 'x' });
+  expect(await target.install({ type: 'file', source })).toMatchObject({
+    needConfirm: true,
+    reviews: [{ verdict: 'caution', reason: expect.stringMatching(/^安全审查没有做成（.+）$/) }],
+  });
+  expect(names()).toEqual([]);
 });
 
 test('a program is one without an ending, too', async () => {

@@ -138,7 +138,13 @@ export class SkillInstaller {
     for (const [index, skill] of skills.entries()) {
       const { verdict, reason } = await reviewSkillPackage(skill, utilityModel, this.options);
       log(`审查结果: ${skill.name} → ${verdict}${reason && `（${reason}）`}`);
-      const found = [this.harmOf(skills, index), isSecure ? null : PLAIN_HTTP].filter((text) => text !== null);
+      // Whoever has a model for it counts on the review.
+      const isMissed = utilityModel !== null && verdict === 'unreviewed';
+      const found = [
+        this.harmOf(skills, index),
+        isSecure ? null : PLAIN_HTTP,
+        isMissed ? `安全审查没有做成（${reason}）` : null,
+      ].filter((text) => text !== null);
       reviews.push(found.reduce(withCaution, { index, name: skill.name, verdict, reason }));
     }
     return reviews;
