@@ -138,7 +138,8 @@ async function beginBlueprint(sessionId: string): Promise<void> {
   const session = sessionOf(sessionId);
   const doubt = session && doubtBeforeBlueprint(session);
   const isWanted = !doubt || (await showUnasked(doubt, '人生设计蓝图'));
-  if (isWanted && sessionOf(sessionId)) await runLifeDesignBlueprint();
+  if (!isWanted) ldAssistantNotice(sessionId, '好，蓝图先不写，我们接着聊。');
+  else if (sessionOf(sessionId)) await runLifeDesignBlueprint();
 }
 
 /** The few things that a reply can want here. */

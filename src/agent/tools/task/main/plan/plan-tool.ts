@@ -1,4 +1,5 @@
-import { readdirSync } from 'node:fs';
+import { type Dirent, readdirSync } from 'node:fs';
+import { join } from 'node:path';
 import type { JsonRecord } from '../../../../../base/data/shared/objects';
 import { trimmed } from '../../../../../base/data/shared/text';
 import type { ToolContext } from '../../../main/context';
@@ -59,15 +60,26 @@ async function start({ task }: JsonRecord, context: ToolContext): Promise<ToolRe
   return keepPlan(await new PlanMode(context).generatePlan(String(task), describeFolder(context.workDir)), context);
 }
 
-function describeFolder(workDir: string): string {
-  const workspace = `工作区: ${workDir}`;
+/** Nothing of what can't be read. */
+function shownIn(folder: string): Dirent[] {
   try {
-    const names = readdirSync(workDir).filter((name) => !name.startsWith('.') && name !== 'node_modules');
-    const more = names.length > MAX_ENTRIES ? ` 等 ${names.length} 项` : '';
-    return `${workspace}\n目录内容: ${names.slice(0, MAX_ENTRIES).join(', ')}${more}`;
+    const entries = readdirSync(folder, { withFileTypes: true });
+    return entries.filter(({ name }) => !name.startsWith('.') && name !== 'node_modules');
   } catch {
-    return workspace;
+    return [];
   }
+}
+
+/** With what lies in the folder's own folders behind that: steps name the paths of files. */
+function describeFolder(workDir: string): string {
+  const entries = shownIn(workDir);
+  const inner = entries
+    .filter((entry) => entry.isDirectory())
+    .flatMap(({ name }) => shownIn(join(workDir, name)).map((entry) => `${name}/${entry.name}`));
+  const names = [...entries.map(({ name }) => name), ...inner];
+  const more = names.length > MAX_ENTRIES ? ` 等 ${names.length} 项` : '';
+  const content = names.length > 0 ? `\n目录内容: ${names.slice(0, MAX_ENTRIES).join(', ')}${more}` : '';
+  return `工作区: ${workDir}${content}`;
 }
 
 function keepPlan(answer: PlannerAnswer, context: ToolContext): ToolResult {

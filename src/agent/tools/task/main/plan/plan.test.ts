@@ -54,13 +54,14 @@ test('the planner sees the task, the folder and no secret; its plan becomes the 
     maskForModel: async (text) => text.replaceAll('秘密', '[[SEC:0001]]'),
   });
   for (const name of ['.git', 'node_modules', 'src']) mkdirSync(join(context.workDir, name));
+  writeFileSync(join(context.workDir, 'src', 'a.ts'), '');
   expect((await call({ task: ' ' })).error).toBe('start 操作需要 task 参数');
   server.answer({ text: [JSON.stringify(plan)] });
   expect(await call({ task: '找出秘密' })).toMatchObject({ success: true, plan });
   const { messages, ...sent } = server.requests.at(-1)!.body;
   expect(sent).toMatchObject({ temperature: 0.3, max_tokens: 8192 });
   expect(messages[1]!.content).toMatch(
-    /## 用户任务\n找出\[\[SEC:0001\]\]\n\n## 上下文信息\n工作区: .*\n目录内容: src$/,
+    /## 用户任务\n找出\[\[SEC:0001\]\]\n\n## 上下文信息\n工作区: .*\n目录内容: src, src\/a\.ts$/,
   );
   expect(events).toMatchObject([
     { type: 'plan_start' },
