@@ -8,6 +8,7 @@ test.each([
   ['任务都在这里，点开查看', []],
   ['点这里查看\n任务', []],
   ['有三个已经过了期的任务', ['查看任务清单']],
+  ['打开「记录 → 每日一省」，从那儿开始', ['查看每日一省']],
   ['今天天气真好', []],
 ])('%s leads to %j', (text, labels) => {
   expect(destinationsIn(text).map(({ label }) => label)).toEqual(labels);

@@ -20,6 +20,7 @@ const DESTINATIONS: readonly Destination[] = [
   { label: '查看记账本', route: ['finance', 'daily'], forms: '查看…账 记账 财务 收支明细 消费记录' },
   { label: '查看学习进度', route: ['study'], forms: '学习…目标 学习进度 学习规划 查看学习 学习节奏' },
   { label: '查看便利贴', route: ['stickynotes'], forms: '便利贴 查看便利贴 想法管理 便签' },
+  { label: '查看每日一省', route: ['memo', 'reflection'], forms: '每日一省' },
   { label: '查看挑战', route: ['challenge'], forms: '挑战 成就 打卡' },
 ];
 

@@ -12,7 +12,7 @@ afterEach(() => vi.useRealTimers());
 
 test('each task is told once, at its time; those without one together in the morning', async () => {
   vi.useFakeTimers({ now: new Date('2026-12-10T08:30:20') });
-  const toast = vi.spyOn(Motion, 'toast').mockImplementation(() => {});
+  const toast = vi.spyOn(Motion, 'toast').mockReturnValue(() => {});
   const told = (): string[] => toast.mock.calls.map(([, text]) => text!);
   const due = (id: string, time: string | null) => ({
     ...addedTask([], { text: id, period: 'daily', dueDate: '2026-12-10', time }, 1),

@@ -1,18 +1,24 @@
+import type { Dispose } from '../../../base/data/shared/disposers';
 import { keeping } from '../../store/page/keep';
 import { Store } from '../../store/page/store';
 import type { Ms } from '../../store/shared/records';
+import { Motion } from '../../ui/page/motion/motion';
 import { refreshPage } from '../../ui/page/pages';
 import { showToast } from '../../ui/page/toast';
 import { trashType } from '../shared/types';
 import { deletedTogether, getTrash, restoreFromTrash } from './trash';
 
-const WITH_WAY_BACK_MS = 8000;
+const WITH_WAY_BACK_S = 8;
+
+/** Of the latest deletion: it goes once that is taken back in another way. */
+let latestNotice: { id: string; close: Dispose } | undefined;
 
 /** Puts records back and shows them where they belong. */
 async function restoreRecords(ids: readonly string[], name: string): Promise<void> {
   const { answer: restored, kept } = keeping(() => ids.filter(restoreFromTrash));
   if (restored.length === 0) return showToast('恢复失败', 'error');
   if (!(await kept)) return;
+  if (latestNotice && restored.includes(latestNotice.id)) latestNotice.close();
   showToast(`已恢复${restored.length > 1 ? ` ${restored.length} 个` : ''}${name}`, 'success');
   refreshPage();
 }
@@ -32,7 +38,8 @@ const restoreDeleted = (id: string): Promise<void> => {
 export function tellDeleted(text: string): void {
   const [latest] = getTrash();
   const action = latest && { label: '撤销', act: () => restoreDeleted(latest.id) };
-  showToast(text, 'info', WITH_WAY_BACK_MS, action);
+  const close = Motion.toast('info', text, WITH_WAY_BACK_S, action);
+  latestNotice = latest && { id: latest.id, close };
 }
 
 const changes: { at: Ms; takeBack: () => boolean }[] = [];

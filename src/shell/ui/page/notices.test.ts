@@ -5,7 +5,7 @@ import { Motion } from './motion/motion';
 import { showNotice } from './notices';
 
 const shown = vi.fn();
-const toast = vi.spyOn(Motion, 'toast').mockImplementation(() => {});
+const toast = vi.spyOn(Motion, 'toast').mockReturnValue(() => {});
 
 function offer(permission: string, asked = permission): void {
   class FakeNotice {

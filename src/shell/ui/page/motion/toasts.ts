@@ -1,4 +1,5 @@
 import { gsap } from 'gsap';
+import type { Dispose } from '../../../../base/data/shared/disposers';
 import { byId, el } from '../../../../base/dom/page/elements';
 import type { ToastType } from '../api';
 import { textButton } from '../text-button';
@@ -67,9 +68,9 @@ const endOf = (notice: Element): number => Number((notice as HTMLElement).datase
 
 /**
  * Shows a notice for `stay` seconds, a long one until it can have been read, at most three at a time; a fourth takes the
- * place of the one that would go first.
+ * place of the one that would go first. Gives what takes it away earlier.
  */
-export function toast(type: ToastType = 'info', message = '', stay = STAY, action?: ToastAction): void {
+export function toast(type: ToastType = 'info', message = '', stay = STAY, action?: ToastAction): Dispose {
   const notices = stackInPage();
   while (notices.children.length >= MAX_TOASTS)
     remove([...notices.children].sort((a, b) => endOf(a) - endOf(b))[0] as HTMLElement);
@@ -80,10 +81,11 @@ export function toast(type: ToastType = 'info', message = '', stay = STAY, actio
   if (action) bar.before(actionButton(action, () => notice));
   notice.dataset.end = String(Date.now() + seconds * 1000);
   notices.append(notice);
+  const leave = (): void => remove(notice);
   if (reducedMotion.now) {
     bar.remove();
-    leaveWhenRead(notice, seconds, () => remove(notice));
-    return;
+    leaveWhenRead(notice, seconds, leave);
+    return leave;
   }
   notice._motionTl = gsap
     .timeline()
@@ -92,14 +94,17 @@ export function toast(type: ToastType = 'info', message = '', stay = STAY, actio
   leaveWhenRead(notice, seconds + 0.32, () => {
     notice._motionTl = gsap.to(notice, { y: -18, autoAlpha: 0, duration: 0.25, ease: E_IN });
     // Animations stand still in a hidden window.
-    setTimeout(() => remove(notice), 250);
+    setTimeout(leave, 250);
   });
+  return leave;
 }
 
 /** The notice of a page without animations. */
-export function plainToast(type: ToastType = 'info', message = '', stay = STAY, action?: ToastAction): void {
+export function plainToast(type: ToastType = 'info', message = '', stay = STAY, action?: ToastAction): Dispose {
   const notice: HTMLElement = el('div', { class: `toast ${type}` }, message);
   if (action) notice.append(actionButton(action, () => notice));
   byId('toast-container')?.append(notice);
-  leaveWhenRead(notice, Math.max(stay, readingTime(message)), () => notice.remove());
+  const leave = (): void => notice.remove();
+  leaveWhenRead(notice, Math.max(stay, readingTime(message)), leave);
+  return leave;
 }
