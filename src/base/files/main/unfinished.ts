@@ -32,8 +32,8 @@ async function removeNoted(note: string): Promise<void> {
 }
 
 /**
- * A path for what is to take the place of a file or folder. It lies beside one that isn't the application's own: there it gets the
- * rights that its folder gives, and is on the same disk.
+ * A path for what is to take the place of a file or folder. It lies beside one that isn't the application's own: there it
+ * gets the rights that its folder gives, and is on the same disk.
  */
 export function newAside(path: string): string {
   const [target, id] = [dirname(path), randomUUID()];

@@ -38,7 +38,7 @@ export async function writeUserFile(path: string, content: string | Uint8Array, 
   }
 }
 
-/** The same for a text that nobody else may change meanwhile. Where a link stands in its place, what that names is written. */
+/** The same at once, so that nobody else changes the text meanwhile. Where a link stands in its place, what it names is written. */
 export function writeUserFileSync(link: string, content: string | Uint8Array): void {
   requireEpoch();
   const path = resolveRealPath(link) ?? link;
