@@ -23,7 +23,7 @@ export const project = (id: string, nodes: wmNode[]): wmProject => {
 
 export async function openCanvas(workModeProjects: wmProject[] = [], options: AppOptions = {}): Promise<App> {
   const app = await startApp({ ...options, data: { workModeProjects, ...options.data } });
-  await app.page.evaluate(() => window.Router?.navigateTo('workmode'));
+  await app.go('workmode');
   await app.page.waitForSelector('.sub-panel:not([inert]) > #wm-project-list > li');
   await app.page.waitForFunction(() => !window.Motion?.isBusy);
   return app;

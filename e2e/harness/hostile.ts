@@ -251,9 +251,5 @@ export async function startWatched(options: AppOptions) {
   await page.evaluate((address) => new Image().setAttribute('src', `${address}&control`), SECRET);
   await expect.poll(() => asked.size).toBe(1);
   asked.clear();
-  const end = async (): Promise<void> => {
-    await app.remove();
-    await server.close();
-  };
-  return { page, asked, end, reload: app.reload };
+  return { page, asked, go: app.go, reload: app.reload };
 }

@@ -43,7 +43,7 @@ export interface RecordForm {
   name: string;
   /** The id of what holds all its fields. */
   root: string;
-  at: [module: Route, subModule?: string];
+  at: [module: Route, ...subModule: string[]];
   /** What is pressed until the record stands in the form. */
   open: string[];
   record: Place;

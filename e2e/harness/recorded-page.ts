@@ -21,7 +21,7 @@ export const ids = () => agent.requests.map(({ startMessageId }) => startMessage
 export async function openAgentPage(options: AppOptions = {}) {
   app = await startApp({ engine: agent.register, ...options, data: { ...DATA, ...options.data } });
   const { page } = app;
-  await page.evaluate(() => window.Router!.navigateTo('agent'));
+  await app.go('agent');
   const box = page.locator('#agent-input');
   await box.waitFor();
   const send = async (text: string): Promise<void> => {

@@ -4,13 +4,12 @@ import { readFileSync, writeSync } from 'node:fs';
 import type { wmProject } from '../../src/shell/store/shared/records';
 import { startApp } from '../harness/app';
 
-const { page } = await startApp({ userData: process.argv[2] });
+const { page, go } = await startApp({ userData: process.argv[2] });
 page.on('console', (message) => {
   if (message.text().startsWith('{')) writeSync(1, `${message.text()}\n`);
 });
-await page.evaluate(() => window.Router?.navigateTo('workmode'));
+await go('workmode');
 await page.waitForSelector('.sub-panel:not([inert]) > #wm-project-list');
-await page.waitForFunction(() => !window.Motion?.isBusy);
 const icon = readFileSync('assets/icon.png');
 const LETTER_MS = 60;
 /** At most so many are typed within a second, and until that is on the disk. */

@@ -77,5 +77,4 @@ test.each(['classic', 'journal'] as const)('every text of every page can be read
     if (found.length > 0) faint[address] = found;
   }
   expect(faint).toEqual({});
-  await app.remove();
 });

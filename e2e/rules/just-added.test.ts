@@ -1,10 +1,8 @@
-import { afterEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { addedTask } from '../../src/life/memo/shared/tasks';
 import { type App, startApp } from '../harness/app';
 
 let app: App;
-
-afterEach(() => app.remove());
 
 const NOON = new Date(2026, 2, 11, 12);
 
@@ -39,7 +37,7 @@ test('what was just added shows, whatever filter, month or tab would hide it', a
   await page.locator('#transaction-list', { hasText: '补上二月的午饭' }).waitFor();
   expect(await page.locator('#month-nav-label').innerText()).toBe('2026年2月');
 
-  await page.evaluate(() => window.Router?.navigateTo('memo', 'task/itinerary'));
+  await app.go('memo', 'task/itinerary');
   await page.fill('#task-text', '想想周末去哪儿');
   await page.click('#task-add-btn');
   await page.locator('#task-list', { hasText: '想想周末去哪儿' }).waitFor();

@@ -17,8 +17,6 @@ beforeAll(async () => {
 
 afterAll(async () => {
   expect(app.errors).toEqual([]);
-  await app.remove();
-  await model.close();
 });
 
 type Opener = readonly [press: string, script: string, entry: string, opened: string];

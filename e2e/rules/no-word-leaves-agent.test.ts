@@ -6,8 +6,8 @@ import { begin, call, failedCall, finish, turn } from '../recordings/agent';
 
 test('drawing the steps, results, questions and words of an agent asks the network for nothing', async () => {
   const agent = new RecordedAgent();
-  const { page, asked, end } = await startWatched({ engine: agent.register });
-  await page.evaluate(() => window.Router?.navigateTo('agent'));
+  const { page, go, asked } = await startWatched({ engine: agent.register });
+  await go('agent');
   await page.fill('#agent-input', '看看');
   await page.press('#agent-input', 'Enter');
   await expect.poll(() => agent.requests.length).toBe(1);
@@ -55,5 +55,4 @@ test('drawing the steps, results, questions and words of an agent asks the netwo
   await page.waitForSelector('#agent-send-btn:text-is("发送")');
   await page.waitForLoadState('networkidle');
   expect([...asked]).toEqual([]);
-  await end();
 });

@@ -16,7 +16,7 @@ const PLACES: [address: string, clicks: string[], shown: string][] = [
 ];
 
 test('drawing dialogs, search hits, and what skills and servers say of themselves asks the network for nothing', async () => {
-  const { page, asked, end } = await startWatched({
+  const { page, asked } = await startWatched({
     outside({ bridge }) {
       const skill = {
         name: hostile,
@@ -49,5 +49,4 @@ test('drawing dialogs, search hits, and what skills and servers say of themselve
   await page.hover('.search-hit');
   await page.waitForLoadState('networkidle');
   expect([...asked]).toEqual([]);
-  await end();
 });

@@ -3,7 +3,7 @@ import { idle, send } from '../harness/chat-page';
 import { data, startWatched } from '../harness/hostile';
 
 test('whatever a reply, a diary, a note or an import holds, drawing it asks the network for nothing', async () => {
-  const { page, asked, end, reload } = await startWatched({});
+  const { page, asked, reload } = await startWatched({});
   await reload();
   const routes = [
     'memo/diary',
@@ -45,5 +45,4 @@ test('whatever a reply, a diary, a note or an import holds, drawing it asks the 
   await page.waitForLoadState('networkidle');
   expect(await page.locator('#ai-module .ai-message.assistant').last().innerText()).toContain('字');
   expect([...asked]).toEqual([]);
-  await end();
 });

@@ -261,5 +261,4 @@ test('of each list one bad element costs itself: the others show, can be changed
   await afterReload(app, () => page.click('.backup-row:not(:has-text("安全副本")) button'));
   await expectGoodOnes(app);
   await changeAll(app);
-  await app.remove();
 });

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { Page } from 'playwright-core';
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import type { JsonRecord } from '../../src/base/data/shared/objects';
 import { type App, startApp } from '../harness/app';
 import { NEW_FORMS, type NewForm, OTHER_FIELDS, RECORD_FORMS, type RecordForm } from '../harness/record-forms';
@@ -107,8 +107,6 @@ beforeAll(async () => {
   await page.emulateMedia({ reducedMotion: 'reduce' });
 });
 
-afterAll(() => app.remove());
-
 const storedRecord = ({ record }: RecordForm): JsonRecord | undefined =>
   record.find(app.main.store.read(record.key as never));
 
@@ -128,8 +126,7 @@ const sync = ({ record }: RecordForm, change: (record: JsonRecord) => JsonRecord
 const load = (): Promise<void> => app.reload();
 
 async function open({ at, open, field }: NewForm): Promise<void> {
-  await page.evaluate(([module, subModule]) => window.Router?.navigateTo(module, subModule), at);
-  await page.waitForFunction(() => !window.Motion?.isBusy);
+  await app.go(...at);
   for (const button of open) await page.click(button);
   await page.waitForSelector(field);
 }
@@ -160,10 +157,7 @@ const textIn = (field: string): Promise<string> =>
 
 test('no field of the application is missing in the tables of forms', async () => {
   const known = [...RECORD_FORMS, ...NEW_FORMS].map(({ root }) => root).concat(...Object.values(OTHER_FIELDS));
-  for (const { at } of NEW_FORMS) {
-    await page.evaluate(([module, subModule]) => window.Router?.navigateTo(module, subModule), at);
-    await page.waitForFunction(() => !window.Motion?.isBusy);
-  }
+  for (const { at } of NEW_FORMS) await app.go(...at);
   const unknown = await page.evaluate((roots) => {
     const places = roots.map((id) => `#${id}`).join();
     const fields = document.querySelectorAll<HTMLElement>(

@@ -105,5 +105,4 @@ test.each(['classic', 'journal'] as const)('every page fits into a small window 
   await page.waitForFunction(() => location.hash === '#settings/about');
   // The calendar has asked a service for the holidays.
   expect(app.errors.filter((error) => !error.startsWith('Failed to load resource'))).toEqual([]);
-  await app.remove();
 });

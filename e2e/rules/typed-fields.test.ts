@@ -63,5 +63,4 @@ test('what is typed is understood whole, or stays with a word on what to write',
   await readAll();
   expect([...left]).toEqual([]);
   expect(app.errors).toEqual([]);
-  await app.remove();
 });

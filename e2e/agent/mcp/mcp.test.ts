@@ -14,10 +14,7 @@ beforeAll(async () => {
   model = await startModelServer();
   app = await startApp();
 });
-afterAll(async () => {
-  await app.remove();
-  await model.close();
-});
+afterAll(async () => {});
 
 test('a server set up with the mouse serves the next task; others are switched, signed in to and deleted', async () => {
   const { page, main, errors } = app;
@@ -26,7 +23,7 @@ test('a server set up with the mouse serves the next task; others are switched, 
   writeFileSync(manifest, JSON.stringify({ context7: { savedAt: '', tools: [{ name: 'docs' }] } }));
   const login = await startOAuthServer({ hasResource: true, metadataAt: '/.well-known/oauth-authorization-server' });
   main.host.system.openExternal = (address) => void fetch(address);
-  await page.evaluate(() => window.Router?.navigateTo('settings', 'extensions'));
+  await app.go('settings', 'extensions');
   const row = (name: string) => page.locator('.mcp-server', { hasText: name });
   const add = async (fields: Record<string, string>) => {
     await page.click('#mcp-server-add');
@@ -50,8 +47,8 @@ test('a server set up with the mouse serves the next task; others are switched, 
 
   const entry = { name: 'notes', url: login.url, auth_type: 'oauth' } as const;
   await page.evaluate((server) => window.lorwen.ipc.invoke('mcp-server-add', server), entry);
-  await page.evaluate(() => window.Router?.navigateTo('settings', 'general'));
-  await page.evaluate(() => window.Router?.navigateTo('settings', 'extensions'));
+  await app.go('settings', 'general');
+  await app.go('settings', 'extensions');
   await row('notes').locator('text=去授权').click();
   await row('notes').locator('.tag', { hasText: 'OAuth 已授权' }).waitFor();
 

@@ -11,8 +11,8 @@ const PLANS = '我下个月要搬去杭州，每天下午都要喝一壶乌龙�
 const FACT = '用户每天下午喝乌龙茶';
 const WEEKS = 21 * 86_400_000;
 
-async function openMemory({ page }: App): Promise<void> {
-  await page.evaluate(() => window.Router?.navigateTo('settings', 'memory'));
+async function openMemory({ page, go }: App): Promise<void> {
+  await go('settings', 'memory');
   await page.waitForFunction(() => document.getElementById('memory-bank-stats')!.textContent !== '');
 }
 
@@ -56,8 +56,6 @@ test('what a task was told is known three weeks later, and the user finds and de
   await page.waitForSelector('#memory-fact-list >> text=暂无事实记忆');
   expect(readFileSync(join(memory, 'facts.json'), 'utf8')).not.toContain(FACT);
   expect(later.errors).toEqual([]);
-  await later.remove();
-  await server.close();
 });
 
 test('memories of the chat are looked through, changed and deleted', async () => {
@@ -127,14 +125,11 @@ test('memories of the chat are looked through, changed and deleted', async () =>
   await page.waitForSelector('text=记忆已全部清除');
   expect(stored()).toEqual([]);
   expect(app.errors).toEqual([]);
-  await app.remove();
-  await server.close();
 });
 
 test('the memories of the chat show also without a model', async () => {
   const app = await startApp();
-  await app.page.evaluate(() => window.Router?.navigateTo('ai'));
+  await app.go('ai');
   await app.page.click('#ai-memory-toggle');
   await app.page.getByText('暂无记忆').waitFor();
-  await app.remove();
 });

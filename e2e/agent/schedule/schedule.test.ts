@@ -10,7 +10,6 @@ import { type App, type AppOptions, startApp } from '../../harness/app';
 let app: App;
 afterEach(async () => {
   await app.quit();
-  await app.remove();
 });
 
 const job = (more: Partial<CronJob>) =>

@@ -37,7 +37,7 @@ test('a key goes into a server’s settings as it is, after a card that shows it
     { calls: [{ name: 'bash', args: { command: 'touch made.txt' } }] },
     { text: ['接好了，电话 [[SEC:0002]] 我也记着'] },
   );
-  await page.evaluate(() => window.Router!.navigateTo('agent'));
+  await app.go('agent');
   await page.fill('#agent-input', `帮我接入 hub 的 MCP，token 是 ${TOKEN}，电话 ${PHONE}`);
   await page.press('#agent-input', 'Enter');
   await card.waitFor();
@@ -55,6 +55,4 @@ test('a key goes into a server’s settings as it is, after a card that shows it
   expect(await card.count()).toBe(0);
   expect(readFileSync(join(app.userData, 'mcp-config.json'), 'utf8')).not.toContain('SEC:');
   expect(JSON.stringify(server.requests.map(({ body }) => body))).not.toMatch(new RegExp(`${TOKEN}|${PHONE}`));
-  await app.remove();
-  await server.close();
 });

@@ -19,7 +19,7 @@ test('the security centre keeps rules, secrets and a ledger that tells when it w
   const { page, main, userData } = app;
   const folder = join(userData, 'security');
   const open = async (): Promise<void> => {
-    await page.evaluate(() => window.Router?.navigateTo('settings', 'security-audit'));
+    await app.go('settings', 'security-audit');
     await page.waitForSelector('text=/累计 \\d+ 条安全事件/');
   };
   await open();
@@ -63,12 +63,11 @@ test('the security centre keeps rules, secrets and a ledger that tells when it w
   const path = join(folder, 'audit', segment!);
   writeFileSync(path, readFileSync(path, 'utf8').replace('command.blocked', 'command.allowed'));
   const again = await startApp({ userData });
-  await again.page.evaluate(() => window.Router?.navigateTo('settings', 'security-audit'));
+  await again.go('settings', 'security-audit');
   await again.page.click('text=查看记录');
   await again.page.waitForSelector('#security-audit-list >> text=audit.tamper-detected');
   expect(await again.page.isChecked('[name="security-level"][value="strict"]')).toBe(true);
   await again.page.click('#security-audit-verify');
   await again.page.waitForSelector('text=链校验通过');
   expect(again.errors).toEqual([]);
-  await again.remove();
 });

@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { ZipFile } from 'yazl';
 import type { SkillInstallRequest } from '../../../src/shell/bridge/shared/types';
 import { listen } from '../../../testing/servers/listen';
@@ -12,7 +12,6 @@ let app: App;
 beforeAll(async () => {
   app = await startApp();
 });
-afterAll(() => app.remove());
 
 const names = () =>
   app.page.evaluate(async () => {

@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import type { SkillInstallRequest, SkillInstallResult, SkillRecord } from '../../../src/shell/bridge/shared/types';
 import { type App, startApp } from '../../harness/app';
 import { DATA, RecordedAgent } from '../../harness/recorded-agent';
@@ -49,10 +49,9 @@ beforeAll(async () => {
     },
     data: DATA,
   });
-  await app.page.evaluate(() => window.Router!.navigateTo('agent'));
+  await app.go('agent');
   await app.page.click('#agent-toolbar-skills');
 });
-afterAll(() => app.remove());
 
 const cards = () => app.page.locator('.skill-card > strong').allTextContents();
 const hidden = () => app.page.evaluate(() => window.Store!.load('agentHiddenSkills', []));
@@ -157,7 +156,7 @@ test('a package on this computer is installed by the real library, and its skill
     const archive = join(userData, 'summary.tar.gz');
     execFileSync('tar', ['-czf', archive, '-C', join(userData, 'pack'), 'summary']);
     main.host.dialog.open = async () => archive;
-    await page.evaluate(() => window.Router!.navigateTo('agent'));
+    await app.go('agent');
     await page.click('#agent-toolbar-skills');
     await page.click('#agent-skills-install');
     await page.getByRole('button', { name: '本地文件' }).click();

@@ -30,7 +30,7 @@ async function open(options: AppOptions = {}): Promise<void> {
   const aiConfig = { baseUrl: server.url, apiKey: 'key', model: 'test-model' };
   const data = { ...DATA, agentCurrentWorkspace: workDir, agentConfig: { autonomyLevel: 'auto' }, aiConfig };
   app = await startApp({ ...(!options.userData && { data: data as AppOptions['data'] }), ...options });
-  await app.page.evaluate(() => window.Router!.navigateTo('agent'));
+  await app.go('agent');
   await app.page.locator('#agent-input').waitFor();
 }
 

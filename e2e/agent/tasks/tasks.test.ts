@@ -33,10 +33,7 @@ beforeEach(() => {
   workDir = join(root, 'shop');
   mkdirSync(workDir);
 });
-afterAll(async () => {
-  await app.remove();
-  await server.close();
-});
+afterAll(async () => {});
 
 /** Every file below a folder with its bytes. */
 function contentsOf(folder: string): Record<string, string> {

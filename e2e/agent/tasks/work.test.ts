@@ -36,7 +36,7 @@ async function open(options: AppOptions = {}) {
     ...options,
   });
   const { page } = app;
-  await page.evaluate(() => window.Router!.navigateTo('agent'));
+  await app.go('agent');
   const box = page.locator('#agent-input');
   await box.waitFor();
   const button = page.locator('#agent-send-btn');

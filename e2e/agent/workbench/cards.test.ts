@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import type { AgentProgressEvent } from '../../../src/shell/bridge/shared/types';
 import { type App, startApp } from '../../harness/app';
 import { RecordedAgent } from '../../harness/recorded-agent';
@@ -9,10 +9,9 @@ const agent = new RecordedAgent();
 beforeAll(async () => {
   const aiConfig = { baseUrl: 'http://localhost:9/v1', apiKey: '', model: 'test-model' };
   app = await startApp({ engine: agent.register, data: { agentCurrentWorkspace: '/projects/shop', aiConfig } });
-  await app.page.evaluate(() => window.Router!.navigateTo('agent'));
+  await app.go('agent');
   await app.page.locator('#agent-input').waitFor();
 });
-afterAll(() => app.remove());
 
 const card = () => app.page.locator('.agent-confirm');
 const ask = (confirmId: string, more: object = {}): AgentProgressEvent => ({

@@ -33,13 +33,10 @@ beforeAll(async () => {
       ],
     },
   });
-  await app.page.evaluate(() => window.Router!.navigateTo('agent'));
+  await app.go('agent');
   await app.page.locator('#agent-input').waitFor();
 });
-afterAll(async () => {
-  await app.remove();
-  await server.close();
-});
+afterAll(async () => {});
 
 const box = () => app.page.locator('#agent-input');
 const started = (count: number) => expect.poll(() => agent.requests.length).toBe(count);

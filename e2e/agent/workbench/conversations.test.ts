@@ -31,7 +31,7 @@ beforeAll(async () => {
       aiConfig: { baseUrl: 'http://localhost:9/v1', apiKey: '', model: 'm' },
     },
   });
-  await app.page.evaluate(() => window.Router!.navigateTo('agent'));
+  await app.go('agent');
   await app.page.locator('#agent-input').waitFor();
 });
 afterAll(async () => {

@@ -37,7 +37,7 @@ beforeAll(async () => {
       ],
     },
   });
-  await app.page.evaluate(() => window.Router!.navigateTo('agent'));
+  await app.go('agent');
   await app.page.locator('#agent-input').waitFor();
 });
 afterAll(async () => {

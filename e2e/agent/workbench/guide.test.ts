@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { type App, startApp } from '../../harness/app';
 import { DATA, RecordedAgent } from '../../harness/recorded-agent';
 
@@ -7,7 +7,6 @@ const agent = new RecordedAgent();
 beforeAll(async () => {
   app = await startApp({ engine: agent.register, data: { ...DATA, ['hasSeenAgentGuide' as string]: null } });
 });
-afterAll(() => app.remove());
 
 const overlay = () => app.page.locator('#agent-guide-overlay');
 const title = () => app.page.locator('.guide-page:not([hidden]):not([inert]) > h2').textContent();

@@ -398,14 +398,14 @@ test('what was cut off is offered, one after the other, and goes on without touc
 });
 
 test('whoever comes back after hours sees how long ago a conversation was used', async () => {
-  const { page, send, started } = await openAgentPage({ fakeTimers: true, now: new Date() });
+  const { page, app, send, started } = await openAgentPage({ fakeTimers: true, now: new Date() });
   await send(PROMPT);
   await started(1);
   const conversation = page.locator('.agent-session');
   await expect.poll(() => conversation.textContent()).toContain('刚刚');
-  await page.evaluate(() => window.Router!.navigateTo('memo'));
+  await app.go('memo');
   await page.clock.fastForward('03:30:00');
-  await page.evaluate(() => window.Router!.navigateTo('agent'));
+  await app.go('agent');
   await expect.poll(() => conversation.textContent()).toContain('3小时前');
 });
 

@@ -34,7 +34,7 @@ test('the cards show what the real tools give, and a message takes back what the
   const app = await startApp({ data });
   app.main.life.workspacePicked.emit(workDir);
   const { page } = app;
-  await page.evaluate(() => window.Router!.navigateTo('agent'));
+  await app.go('agent');
   await page.locator('#agent-input').fill('改');
   await page.locator('#agent-input').press('Enter');
 

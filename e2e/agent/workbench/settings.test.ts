@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { addDays, localDateStr } from '../../../src/base/data/shared/dates';
 import type { CcState } from '../../../src/shell/bridge/shared/types';
 import { type App, startApp } from '../../harness/app';
@@ -19,23 +19,20 @@ beforeAll(async () => {
     },
   });
 });
-afterAll(() => app.remove());
 
 const config = () => app.page.evaluate(() => window.Store!.load('agentConfig'));
 
 test('the switch of the coding tool says what it does, and that Node is missing only to whoever wants the tool', async () => {
   const { page } = app;
   const toast = (text: string) => page.locator('.toast', { hasText: text });
-  const openAgent = () => page.evaluate(() => window.Router!.navigateTo('agent'));
-  await openAgent();
+  await app.go('agent');
   await page.locator('.agent-cc-status').waitFor({ state: 'attached' });
   // The application had ended during an installation, long ago.
   await page.waitForTimeout(300);
   expect(await page.locator('.agent-cc-status').isVisible()).toBe(false);
   cliStatus = 'no-node';
-  await page.reload();
-  await page.waitForFunction(() => window.Router);
-  await openAgent();
+  await app.reload();
+  await app.go('agent');
   await page.click('#agent-cc-toggle');
   await toast('已开启超级工具').waitFor();
   await toast('未检测到 Node.js').waitFor();
@@ -49,7 +46,7 @@ test('the switch of the coding tool says what it does, and that Node is missing 
 
 test('settings are there before they can be changed, and a change keeps the others', async () => {
   const { page } = app;
-  await page.evaluate(() => window.Router!.navigateTo('settings', 'agent-run'));
+  await app.go('settings', 'agent-run');
   await expect.poll(() => page.inputValue('#agent-max-turns')).toBe('77');
   await page.getByText('写文件、跑命令都逐一问你').click();
   await expect.poll(config).toEqual({
@@ -78,7 +75,7 @@ test('settings are there before they can be changed, and a change keeps the othe
   await page.click('#confirm-ok');
   await expect.poll(() => page.inputValue('#agent-max-turns')).toBe('200');
   expect(await page.isChecked('input[value="normal"][name="agent-autonomy-level"]')).toBe(true);
-  await page.evaluate(() => window.Router!.navigateTo('settings', 'agent-backup'));
+  await app.go('settings', 'agent-backup');
   await expect.poll(() => page.innerText('#file-backup-list')).not.toContain('自动加载');
 });
 
@@ -88,7 +85,7 @@ test('copies of files go only when the user has heard how many', async () => {
   const copy = join(userData, 'backups', localDateStr(addDays(new Date(), -2)), 'notes.txt');
   mkdirSync(dirname(copy), { recursive: true });
   writeFileSync(copy, 'before');
-  await page.evaluate(() => window.Router!.navigateTo('settings', 'agent-backup'));
+  await app.go('settings', 'agent-backup');
   const isChosen = (days: number) => page.isChecked(`input[name="file-backup-retention"][value="${days}"]`);
   await page.getByText('只留当天备份').click();
   await page.getByText('更早的 1 份备份会被删除').waitFor();
@@ -101,5 +98,4 @@ test('copies of files go only when the user has heard how many', async () => {
   await page.getByText('只留当天备份').click();
   await page.click('#confirm-ok');
   await expect.poll(() => existsSync(copy)).toBe(false);
-  await kept.remove();
 });

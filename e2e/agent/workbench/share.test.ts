@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { type App, startApp } from '../../harness/app';
 import { CONVERSATION, DATA, RecordedAgent } from '../../harness/recorded-agent';
 
@@ -38,9 +38,8 @@ beforeAll(async () => {
     engine: agent.register,
     data: { ...DATA, [CONVERSATION]: history },
   });
-  await app.page.evaluate(() => window.Router!.navigateTo('agent'));
+  await app.go('agent');
 });
-afterAll(() => app.remove());
 
 /** What the system's dialog proposes, and what the user answers. */
 let offered: string[] = [];
@@ -91,10 +90,10 @@ test('ticked messages become a picture; lines of the page can’t be ticked', as
 
 test('a message taller than a page goes on on the next; settings count at once', async () => {
   const { page } = app;
-  await page.evaluate(() => window.Router!.navigateTo('settings', 'agent-run'));
+  await app.go('settings', 'agent-run');
   await page.getByText('淡粉樱色').click();
   await expect.poll(() => page.evaluate(() => window.Store!.load('shareConfig'))).toMatchObject({ theme: 'sakura' });
-  await page.evaluate(() => window.Router!.navigateTo('agent'));
+  await app.go('agent');
   chooseFiles(['first.png', null]);
   await choose('很长的一段');
   await page.click('#agent-share-create');

@@ -1,4 +1,4 @@
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { addedTask } from '../../../src/life/memo/shared/tasks';
 import { startModelServer } from '../../../testing/servers/chat-model';
 import { type App, startApp } from '../../harness/app';
@@ -7,7 +7,6 @@ import { send } from '../../harness/chat-page';
 const KEY = 'sk-the-secret-key';
 
 const server = await startModelServer();
-afterAll(() => server.close());
 
 /** The model answers with a text and these actions. */
 async function offer(app: App, text: string, ...actions: object[]): Promise<void> {
@@ -28,7 +27,7 @@ test('what a reply offers is written after one click, and what could not be done
     },
   });
   const { page } = app;
-  await page.evaluate(() => window.Router?.navigateTo('ai'));
+  await app.go('ai');
   await page.waitForFunction(() => window.ChatInternals && !window.Motion?.isBusy);
 
   const lunch = { type: 'add_transaction', txn_type: 'expense', category: '餐饮', amount: 20, note: '午饭' };
@@ -64,7 +63,6 @@ test('what a reply offers is written after one click, and what could not be done
   expect(await page.evaluate(() => window.Store?.load('aiUserProfile'))).toBeUndefined();
   expect(app.errors).toEqual([]);
   for (const secret of [KEY, '下雪了']) expect(app.said()).not.toContain(secret);
-  await app.remove();
 });
 
 /** What each card writes, and what the tools' pages say afterwards. */
@@ -185,7 +183,6 @@ test('every kind of action ends in its own tool', async () => {
   expect(told).toContain('第一次看雪');
   expect(app.errors).toEqual([]);
   for (const secret of [KEY, '下雪了']) expect(app.said()).not.toContain(secret);
-  await app.remove();
 });
 
 test('what was confirmed is what was read, and what goes can be got back', async () => {
@@ -200,7 +197,7 @@ test('what was confirmed is what was read, and what goes can be got back', async
   });
   const { page } = app;
   const card = page.locator('.ai-card').last();
-  await page.evaluate(() => window.Router?.navigateTo('ai'));
+  await app.go('ai');
   await page.waitForFunction(() => window.ChatInternals && !window.Motion?.isBusy);
 
   await offer(app, '帮你改好了', { type: 'update_diary', date: '今天', new_content: '今天下雪了，真好看' });
@@ -233,5 +230,4 @@ test('what was confirmed is what was read, and what goes can be got back', async
   expect(app.stored('aiMemories')).toHaveLength(1);
   await page.locator('.ai-remembered', { hasText: '记住了：妹妹叫小雨' }).getByRole('button', { name: '忘掉' }).click();
   await app.keeps('aiMemories', []);
-  await app.remove();
 });

@@ -59,7 +59,7 @@ test('a message carries the persona, the memories and the permitted records, and
   expect(await promptOf(app, server, '在吗')).toContain('\n\n你说话像船长。\n');
 
   const { page } = app;
-  await page.evaluate(() => window.Router?.navigateTo('settings', 'persona'));
+  await app.go('settings', 'persona');
   const shown = (): Promise<string> => page.inputValue('#persona-template-editor');
   await expect.poll(shown).toBe('你说话像船长。');
   // Edited by hand while the user has the editor open, and under their hands.
@@ -85,8 +85,6 @@ test('a message carries the persona, the memories and the permitted records, and
   expect(await promptOf(app, server, '在吗')).not.toContain('诗人');
   expect(app.errors).toEqual([]);
   expect(app.said()).not.toContain('秘密');
-  await app.remove();
-  await server.close();
 });
 
 test('what is typed into the persona while a save is under way, or comes from Windows, is no change by hand', async () => {
@@ -98,12 +96,12 @@ test('what is typed into the persona while a save is under way, or comes from Wi
         return savePersona(userData, text, seen);
       }),
   });
-  const { page, userData, remove } = app;
+  const { page, userData } = app;
   const file = join(userData, 'persona.md');
   const shown = (): Promise<string> => page.inputValue('#persona-template-editor');
   const leave = (): Promise<unknown> => page.evaluate(() => window.dispatchEvent(new Event('blur')));
   writeFileSync(file, '你像船长。\r\n说话要短。\r\n');
-  await page.evaluate(() => window.Router?.navigateTo('settings', 'persona'));
+  await app.go('settings', 'persona');
   await expect.poll(shown).toBe('你像船长。\n说话要短。');
   writeFileSync(file, '你像水手。\r\n说话要短。\r\n');
   await page.evaluate(() => window.dispatchEvent(new Event('focus')));
@@ -116,7 +114,6 @@ test('what is typed into the persona while a save is under way, or comes from Wi
   disk.give();
   await expect.poll(() => readFileSync(file, 'utf8')).toBe('你像诗人，爱笑，也爱喝茶。\n');
   expect(await shown()).toBe('你像诗人，爱笑，也爱喝茶。');
-  await remove();
 });
 
 test('a service that refuses to read one of the records answers without them', async () => {
@@ -133,8 +130,6 @@ test('a service that refuses to read one of the records answers without them', a
   // Whoever is in despair isn't told that the service won't hear of it.
   await app.page.evaluate(() => window.sendMessage?.('我不想活了'));
   await expect.poll(() => JSON.stringify(app.stored('aiChatHistory'))).toContain('12356');
-  await app.remove();
-  await server.close();
 });
 
 test('what the custom persona was taught is listed, deleted and reset; a persona file that cannot be read stays', async () => {
@@ -152,7 +147,7 @@ test('what the custom persona was taught is listed, deleted and reset; a persona
     },
   });
   const { page, stored } = app;
-  await page.evaluate(() => window.Router?.navigateTo('settings', 'persona'));
+  await app.go('settings', 'persona');
   await page.click('text=管理训练指令');
   const rows = page.locator('#persona-training-list .list-row > span');
   expect(await rows.allTextContents()).toEqual(rules.toReversed());
@@ -173,5 +168,4 @@ test('what the custom persona was taught is listed, deleted and reset; a persona
   await page.click('[data-settings-nav="persona"]');
   await expect.poll(() => page.inputValue('#persona-template-editor')).toBe('你说话像船长。');
   expect(app.errors).toEqual([]);
-  await app.remove();
 });

@@ -34,7 +34,7 @@ async function openChat(options: AppOptions = {}): Promise<App> {
   const proxyConfig = { mode: 'system' as const, http: `http://me:${PROXY_PASSWORD}@127.0.0.1:9`, https: '' };
   const diaries = [{ id: 'diary_1', date: '2025-06-01', content: DIARY, timestamp: 1 }];
   const app = await startApp({ ...options, data: { aiConfig, proxyConfig, diaries, ...options.data } });
-  await app.page.evaluate(() => window.Router?.navigateTo('ai'));
+  await app.go('ai');
   await app.page.waitForFunction(() => window.ChatInternals && !window.Motion?.isBusy);
   return app;
 }
@@ -74,7 +74,7 @@ test('from no model at all to a booked lunch', async () => {
     model: 'm',
     permissions: [],
   });
-  await page.evaluate(() => window.Router?.navigateTo('ai'));
+  await app.go('ai');
   await page.waitForSelector('#ai-input:focus');
 
   const action = { type: 'add_transaction', txn_type: 'expense', category: '餐饮', amount: 20, note: '午饭' };
@@ -257,7 +257,7 @@ test('nothing that was typed or said gets lost: refused, stopped, interrupted, r
   goOn();
   await first.told('插话内容已退回输入框');
   expect(await box.inputValue()).toBe('还有一件事');
-  for (const route of ['memo', 'ai'] as const) await page.evaluate((to) => window.Router?.navigateTo(to), route);
+  for (const route of ['memo', 'ai'] as const) await first.go(route);
   await page.waitForSelector('#ai-empty-state');
   await page.evaluate((local) => window.Store?.save('aiConfig', local), { ...config, baseUrl: server.url });
 
@@ -320,7 +320,7 @@ test('another model can be set up while a card waits, and a question that failed
       const { Store } = window;
       return Store?.save('aiConfig', { ...Store.load('aiConfig')!, model: name });
     }, model);
-  await page.evaluate(() => window.Router?.navigateTo('ai'));
+  await app.go('ai');
   server.answer({ text: ['在的'] });
   await page.click('text=重试');
   await reads(page, '在的');
@@ -542,9 +542,9 @@ test('messages are quoted, remembered as tasks and deleted, by mouse and by keyb
 
   // The application runs on into the next day.
   const nextDay = (days: number): Promise<void> => page.clock.setSystemTime(Date.now() + days * 24 * 3600_000);
-  await page.evaluate(() => window.Router?.navigateTo('memo', 'task'));
+  await app.go('memo', 'task');
   await nextDay(1);
-  await page.evaluate(() => window.Router?.navigateTo('ai'));
+  await app.go('ai');
   await page.waitForSelector('.ai-time:has-text("昨天")');
 
   // Clearing takes a reply along that is still coming.

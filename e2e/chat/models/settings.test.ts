@@ -1,14 +1,13 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { registerModelCalls } from '../../../src/chat/models/main/register';
 import { held, MODELS, startModelServer } from '../../../testing/servers/chat-model';
 import { startApp } from '../../harness/app';
 import { send } from '../../harness/chat-page';
 
 const server = await startModelServer();
-afterAll(() => server.close());
 
 const open = (page: Page, name: string): Promise<unknown> =>
   page.evaluate((to) => window.Router?.navigateTo('settings', to), name);
@@ -16,8 +15,8 @@ const status = (page: Page, id: string, text: string): Promise<unknown> =>
   page.waitForSelector(`#${id}:has-text("${text}")`);
 
 test('from an empty form to the first answer', async () => {
-  const { page, stored, said, remove } = await startApp();
-  await page.evaluate(() => window.Router?.navigateTo('ai'));
+  const { page, go, stored, said } = await startApp();
+  await go('ai');
   await page.click('text=去配置');
 
   await page.click('#ai-test');
@@ -71,14 +70,13 @@ test('from an empty form to the first answer', async () => {
   expect(server.requests.at(-1)?.headers.authorization).toBe('Bearer sk-right');
   expect(stored('aiConfig')).toMatchObject({ baseUrl: `${server.url}/v1/`, apiKey: 'sk-right', model: 'lorwen-chat' });
   expect(said()).not.toMatch(/sk-(wrong|right)/);
-  await remove();
 });
 
 test('the cards keep what is stored, and change only what the user changes', async () => {
   const preset = { provider: 'deepseek', baseUrl: 'https://api.deepseek.com', model: 'deepseek-chat', needsKey: true };
   const aiModelPresets = [{ id: 'a', name: '常用', apiKey: 'k', createdAt: '' as const, isSeed: false, ...preset }];
   const aiConfig = { baseUrl: 'https://relay.test/v1', apiKey: 'sk-main', model: 'm', persona: 'custom' as const };
-  const { page, stored, remove } = await startApp({ data: { aiModelPresets, aiConfig } });
+  const { page, stored } = await startApp({ data: { aiModelPresets, aiConfig } });
   const keeps = (key: string, value: unknown) => expect.poll(() => stored(key)).toEqual(value);
 
   await open(page, 'data');
@@ -115,7 +113,6 @@ test('the cards keep what is stored, and change only what the user changes', asy
   await page.dblclick('.model-preset >> nth=0 >> text=删除');
   await page.click('#confirm-ok');
   await expect.poll(() => stored('aiModelPresets')).toHaveLength(1);
-  await remove();
 });
 
 test('a proxy is stored once it is accepted, and tests say what came back', async () => {
@@ -128,7 +125,7 @@ test('a proxy is stored once it is accepted, and tests say what came back', asyn
     const answer = answers[new URL(String(address)).host];
     return Response.json(answer ?? {}, { status: answer ? 200 : 401 });
   };
-  const { page, stored, said, remove } = await startApp({
+  const { page, stored, said } = await startApp({
     data: { proxyConfig },
     outside: (context) => registerModelCalls(context, services),
   });
@@ -168,7 +165,6 @@ test('a proxy is stored once it is accepted, and tests say what came back', asyn
   await status(page, 'search-test-status', '请求成功但未解析到结果');
   await expect.poll(() => stored('searchConfig')).toEqual({ provider: 'serper', apiKey: 'k' });
   expect(said()).not.toMatch(/hidden|another company/);
-  await remove();
 });
 
 test('a key goes to no other service than its own, and is there again with it, also after a restart', async () => {
@@ -224,5 +220,4 @@ test('a key goes to no other service than its own, and is there again with it, a
   await open(again.page, 'weather');
   await again.page.fill('#qweather-api-host', 'b2.re.qweatherapi.com');
   await expect.poll(() => again.stored('qweatherApiKey')).toBe('qw-mine');
-  await again.remove();
 });

@@ -50,5 +50,4 @@ test('characters on a page live while they are seen, follow the pointer and the 
   });
   expect(await moves()).toBe(false);
   expect(app.errors).toEqual([]);
-  await app.remove();
 });

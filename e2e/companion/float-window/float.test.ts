@@ -26,7 +26,6 @@ beforeAll(async () => {
 
 afterAll(async () => {
   vi.unstubAllEnvs();
-  await app?.remove();
 });
 
 const colour = (): Promise<string | null> => float.locator('.lw-body path').first().getAttribute('fill');

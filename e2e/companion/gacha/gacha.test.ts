@@ -64,7 +64,6 @@ test('a draw pays once, waits through leaving and a restart, and is kept once', 
   expect(gacha).not.toHaveProperty('undecided');
   expect(second.stored('petState')).toMatchObject({ coins: 150 });
   expect(second.errors).toEqual([]);
-  await second.remove();
 });
 
 test('the companion that a draw has replaced comes back, from the notice and later, and so does the drawn one', async () => {
@@ -118,7 +117,6 @@ test('clicks too many decide nothing; drawing again needs the coins; a discarded
   expect(await dex.getByTitle('小狗·丧萌').count()).toBe(2);
   expect(await dex.getByTitle('命中本命 · 命运转盘停在了你身上。').textContent()).toContain('2026-03-02');
   expect(app.errors).toEqual([]);
-  await app.remove();
 });
 
 test('the dressing room places parts by mouse, keys and sliders, takes mistakes back, and changes nothing until saved', async () => {
@@ -167,5 +165,4 @@ test('the dressing room places parts by mouse, keys and sliders, takes mistakes 
   await expect.poll(() => open.evaluate((button) => button === document.activeElement)).toBe(true);
   expect(app.stored('petAppearance')).toEqual(placed);
   expect(app.errors).toEqual([]);
-  await app.remove();
 });

@@ -64,7 +64,6 @@ test('care pays once, however fast it is clicked, cools down, begins anew the ne
   const second = await startApp({ fakeTimers: true, now: new Date('2026-03-03T15:00:00'), userData: first.userData });
   await openPet(second.page);
   expect(second.stored('petState')).toEqual(before);
-  await second.remove();
 });
 
 test('the pet answers clicks, a long press, candy and a waved pointer', async () => {
@@ -146,7 +145,6 @@ test('the pet answers clicks, a long press, candy and a waved pointer', async ()
   await page.clock.fastForward(1100);
   expect(await face()).toBe('98');
   expect(app.errors).toEqual([]);
-  await app.remove();
 });
 
 test("the keeper's manual names the pet and sets how it lives; another page that shows it opens its state", async () => {
@@ -206,5 +204,4 @@ test("the keeper's manual names the pet and sets how it lives; another page that
   await expect.poll(() => app.stored('petState')).toMatchObject({ intimacy: 3, coins: 5 });
   expect(await page.locator('#pet-modal-stage svg').count()).toBe(1);
   expect(app.errors).toEqual([]);
-  await app.remove();
 });

@@ -19,7 +19,6 @@ async function start(options: AppOptions = {}): Promise<void> {
 
 afterEach(async () => {
   expect(app.errors).toEqual([]);
-  await app.remove();
 });
 
 const text = (id: string) => page.locator(`#${id}`).innerText();

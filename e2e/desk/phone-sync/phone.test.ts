@@ -1,6 +1,6 @@
 import { mkdirSync, renameSync, rmdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { Phone } from '../../../testing/devices/phone';
 import { type App, startApp } from '../../harness/app';
 import { useRealClock } from '../../harness/clock';
@@ -10,9 +10,7 @@ useRealClock();
 
 let app: App;
 
-afterEach(() => app.remove());
-
-const openCard = () => app.page.evaluate(() => window.Router?.navigateTo('settings', 'data'));
+const openCard = () => app.go('settings', 'data');
 
 async function picture(name: string): Promise<void> {
   const folder = process.env.PICTURES;

@@ -47,7 +47,6 @@ async function start(): Promise<void> {
 
 afterEach(async () => {
   expect(app.errors).toEqual([]);
-  await app.remove();
 });
 
 const isOpen = (id: string) => page.locator(`#${id}.show`).isVisible();
@@ -98,7 +97,7 @@ test('a click leads to the record itself, from any page and out of any dialog', 
 
 test('a hit opens over no half-written form unless its text may go', async () => {
   await start();
-  await page.evaluate(() => window.Router?.navigateTo('finance'));
+  await app.go('finance');
   await page.click('.transaction-item');
   await page.locator('#edit-txn-note').pressSequentially('写到一半');
   for (const answer of ['#confirm-cancel', '#confirm-ok']) {

@@ -23,7 +23,6 @@ async function start(options: AppOptions = {}, answers: Partial<WeatherServices[
 afterEach(async () => {
   // The browser tells of each refusal.
   expect(app.errors.filter((error) => !error.startsWith('Failed to load resource'))).toEqual([]);
-  await app.remove();
 });
 
 const text = (id: string) => page.locator(`#${id}`).innerText();

@@ -1,12 +1,10 @@
-import { mkdirSync, rmdirSync, rmSync, writeFileSync } from 'node:fs';
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { App } from '../../harness/app';
 import { card, node, nodes, openCanvas, project, stored } from '../../harness/canvas';
 
 let app: App;
-
-afterEach(() => app.remove());
 
 const menuOf = async (id: string, entry: string): Promise<void> => {
   await app.page.locator(`${card(id)} .wm-node-type`).click({ button: 'right' });
@@ -145,47 +143,47 @@ test('a text that the disk has refused waits for its writer on its card', async 
 
 test('what is typed on a full disk stays in sight, on new cards and old ones, until the disk takes it', async () => {
   app = await openCanvas([project('甲', [node('a', 200, 96, { content: '买菜' })])]);
-  const { page, userData } = app;
-  const file = join(userData, 'data/workModeProjects.json');
-  const refuse = (): void => {
-    rmSync(file);
-    mkdirSync(file);
-    app.errors.length = 0;
-  };
-  const onDisk = () => JSON.stringify(app.stored('workModeProjects'));
+  const { page, errors } = app;
   const whenRefused = async (): Promise<void> => {
-    await expect.poll(() => app.errors.some((error) => error.includes('磁盘写入失败'))).toBe(true);
-    app.errors.length = 0;
+    await expect.poll(() => errors.some((error) => error.includes('磁盘写入失败'))).toBe(true);
+    errors.length = 0;
   };
-  refuse();
-  await page.locator(`${card('a')} .wm-node-text`).dblclick();
-  await page.keyboard.press('Control+a');
-  await page.keyboard.type('想了很久');
-  // Once while its writer thinks, and once more when he leaves.
-  await whenRefused();
-  await page.mouse.click(900, 700);
-  await whenRefused();
-  await expect.poll(() => page.inputValue('.wm-editing')).toBe('想了很久');
-  rmdirSync(file);
-  await page.keyboard.press('Escape');
-  await expect.poll(onDisk).toContain('想了很久');
+  const onFullDisk = (act: () => Promise<void>): Promise<void> => {
+    errors.length = 0;
+    return app.without('workModeProjects', act);
+  };
+  const keeps = (text: string) => expect.poll(() => JSON.stringify(app.stored('workModeProjects'))).toContain(text);
 
-  refuse();
-  await page.mouse.dblclick(800, 600);
-  await whenRefused();
-  await page.keyboard.type('新的念头');
-  await page.keyboard.press('Enter');
-  await whenRefused();
-  await expect.poll(() => page.inputValue('.wm-editing')).toBe('新的念头');
-  expect(await page.getByText('又存了回来').count()).toBe(0);
-  rmdirSync(file);
+  await onFullDisk(async () => {
+    await page.locator(`${card('a')} .wm-node-text`).dblclick();
+    await page.keyboard.press('Control+a');
+    await page.keyboard.type('想了很久');
+    // Once while its writer thinks, and once more when he leaves.
+    await whenRefused();
+    await page.mouse.click(900, 700);
+    await whenRefused();
+    await expect.poll(() => page.inputValue('.wm-editing')).toBe('想了很久');
+  });
   await page.keyboard.press('Escape');
-  await expect.poll(onDisk).toContain('新的念头');
+  await keeps('想了很久');
+
+  await onFullDisk(async () => {
+    await page.mouse.dblclick(800, 600);
+    await whenRefused();
+    await page.keyboard.type('新的念头');
+    await page.keyboard.press('Enter');
+    await whenRefused();
+    await expect.poll(() => page.inputValue('.wm-editing')).toBe('新的念头');
+    expect(await page.getByText('又存了回来').count()).toBe(0);
+  });
+  await page.keyboard.press('Escape');
+  await keeps('新的念头');
 
   // A card without a word on it goes with its refusal.
-  refuse();
-  await page.mouse.dblclick(500, 650);
-  await whenRefused();
-  await page.keyboard.press('Escape');
-  await expect.poll(() => page.locator('.workmode-node').count()).toBe(2);
+  await onFullDisk(async () => {
+    await page.mouse.dblclick(500, 650);
+    await whenRefused();
+    await page.keyboard.press('Escape');
+    await expect.poll(() => page.locator('.workmode-node').count()).toBe(2);
+  });
 });

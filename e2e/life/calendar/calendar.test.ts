@@ -25,7 +25,6 @@ async function start(options: AppOptions = {}, holidays?: object): Promise<void>
 
 afterEach(async () => {
   expect(app.errors.filter((error) => !error.includes('net::ERR_FAILED'))).toEqual([]);
-  await app.remove();
 });
 
 const open = async (hash: string, element: string): Promise<void> => {

@@ -20,7 +20,7 @@ test('music plays from the user’s folder, lends itself to focus and rest, and 
   const addTrack = (name: string) =>
     copyFileSync(join(import.meta.dirname, '../../../assets/bgm/Lorwen.mp3'), join(userData, 'bgm', name));
   addTrack(OWN_TRACK);
-  const { page, stored, errors, remove } = await startApp({
+  const { page, stored, errors } = await startApp({
     userData,
     data: { bgmSettings: { volume: 0.8, currentIndex: 17 } },
   });
@@ -86,5 +86,4 @@ test('music plays from the user’s folder, lends itself to focus and rest, and 
       address,
     );
   expect(await answer(outside)).toBe('refused');
-  await remove();
 });

@@ -37,5 +37,4 @@ test('a round ends over an open dialog, leads into a rest, and the next one ends
   expect(await label.textContent()).toMatch(/^1[45]:/);
   expect(await page.locator('#pomodoro-rest-card').count()).toBe(0);
   expect(app.errors).toEqual([]);
-  await app.remove();
 });

@@ -11,7 +11,7 @@ test('a challenge is started, checked in by keyboard, reset, and its seals are w
   const app = await startApp({ data, now: new Date('2027-03-01T08:00:00') });
   const { page } = app;
   const summary = page.locator('#challenge-sidebar-summary');
-  await page.evaluate(() => window.Router?.navigateTo('challenge'));
+  await app.go('challenge');
   await page.click('text=开始挑战');
 
   await page.locator('.js-checkin-item').nth(1).press('Space');
@@ -52,7 +52,7 @@ test('a challenge is started, checked in by keyboard, reset, and its seals are w
   expect(await page.locator('.achievement-cell.locked:enabled').count()).toBe(0);
   await page.click('#achievement-modal-close');
 
-  await page.evaluate(() => window.Router?.navigateTo('challenge', 'constructor'));
+  await app.go('challenge', 'constructor');
   await page.waitForFunction(() => location.hash === '#challenge');
   // What the body page knows is known here, until the profile says otherwise.
   expect(await page.locator('.ls-infos').textContent()).toContain('身高 163cm 体重 52kg BMI 19.6');
@@ -63,5 +63,4 @@ test('a challenge is started, checked in by keyboard, reset, and its seals are w
   expect(await page.locator('.ls-infos').textContent()).toContain('身高 170cm 体重 65kg BMI 22.5');
   await page.waitForSelector('#challenge-growth .life-sim-logs >> text=身体数据');
   expect(app.errors).toEqual([]);
-  await app.remove();
 });

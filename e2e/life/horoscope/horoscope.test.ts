@@ -17,7 +17,6 @@ async function start(data: AppOptions['data'] = {}): Promise<void> {
 
 afterEach(async () => {
   expect(app.errors.filter((error) => !error.includes('500'))).toEqual([]);
-  await app.remove();
 });
 
 const text = (selector: string) => page.locator(selector).innerText();
@@ -40,7 +39,6 @@ test.each([
   expect(await text('#zodiac-entry')).toContain(headline);
   expect(app.stored('userData')).toMatchObject({ zodiacSign: 'leo' });
   expect(server.requests.length).toBe(hasModel ? 1 : 0);
-  await server.close();
 });
 
 test('a sign that the disk refuses is not shown as chosen', async () => {
@@ -78,5 +76,4 @@ test('an answer for a sign that the user has left is not shown; a useless one is
   expect(await text('#zodiac-overall-text')).toContain('摩羯的一天');
   expect(await text('#zodiac-entry-hook')).toBe('先读十页 →');
   expect(JSON.stringify(server.requests.map(({ body }) => body.messages))).not.toContain('秘密任务');
-  await server.close();
 });

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { ChatMessage, KnowledgeCard } from '../../../src/shell/store/shared/records';
 import { type Answer, held, type ModelRequest, startModelServer } from '../../../testing/servers/chat-model';
 import { type App, type AppOptions, startApp } from '../../harness/app';
@@ -18,7 +18,6 @@ beforeEach(() => {
   server.requests.length = 0;
   server.answer(answerAsModel);
 });
-afterAll(() => server.close());
 
 const said = ({ body }: ModelRequest): string => JSON.stringify(body.messages);
 const numbersIn = (text: string): number[] => [...text.matchAll(/【[卡题](\d)】/g)].map(([, number]) => Number(number));
@@ -183,7 +182,6 @@ test('a link, a text and a picture become cards; one is explained, then asked ab
   await go(page, 'knowledge');
   expect(await page.isHidden('.knowledge-new-badge')).toBe(true);
   expect(app.errors).toEqual([]);
-  await app.remove();
 });
 
 test('without a model, and with one that fails, nothing that was given is lost', async () => {
@@ -266,7 +264,6 @@ test('without a model, and with one that fails, nothing that was given is lost',
   letGo();
   await app.told('原来的内容放进了回收站');
   expect(app.stored('trash')).toMatchObject([{ type: 'knowledgeCard', item: { points: ['我自己的话'] } }]);
-  await app.remove();
 });
 
 test('an explanation outlives a restart, and whoever speaks of something else has left it', async () => {
@@ -314,7 +311,6 @@ test('an explanation outlives a restart, and whoever speaks of something else ha
   await begin();
   await app.page.click('#feynman-exit');
   await app.page.waitForSelector('#feynman-banner', { state: 'hidden' });
-  await app.remove();
 });
 
 test('nothing is made of a page that shows no article; it is read again from its card. What is too long or too many is told', async () => {
@@ -376,7 +372,6 @@ test('nothing is made of a page that shows no article; it is read again from its
   );
   await page.setInputFiles('#knowledge-files', files.slice(0, 1));
   await expect.poll(() => cardsOf(app)[0]).toMatchObject({ sourceType: 'image', rawText: `图片1：${ARTICLE}` });
-  await app.remove();
 });
 
 test('grades for a quiz that was left change no card and disturb no later one', async () => {
@@ -408,7 +403,6 @@ test('grades for a quiz that was left change no card and disturb no later one', 
   expect(await page.inputValue('#kq-answer')).toBe('新的答案');
   expect(await page.isVisible('#kq-rows')).toBe(false);
   expect(cardsOf(app)[0]).toMatchObject({ mastery: 40 });
-  await app.remove();
 });
 
 test('grades that come while the user is asked whether to give up count only if they stay', async () => {
@@ -447,7 +441,6 @@ test('answers that could not be graded stay, and are handed in again', async () 
   expect(await page.inputValue('#kq-answer')).toBe('想了很久的答案');
   await page.keyboard.press('Control+Enter');
   await page.waitForSelector('#kq-rows >> text=说到点子上了');
-  await app.remove();
 });
 
 test('answers of an unfinished quiz are there again after a reload, until they are graded or given up', async () => {
@@ -493,7 +486,6 @@ test('answers of an unfinished quiz are there again after a reload, until they a
   await page.waitForSelector('#knowledge-quiz-modal', { state: 'hidden' });
   await comeBack();
   await page.waitForSelector('#knowledge-picker-modal.show');
-  await app.remove();
 });
 
 test('what a new card has to do with the user is there again after a reload, until it is noted', async () => {
@@ -513,7 +505,6 @@ test('what a new card has to do with the user is there again after a reload, unt
   await addText(page, '反复看');
   await page.waitForSelector('#mylink-title:text-is("《讲给别人听》")');
   expect(await page.inputValue('#mylink-input')).toBe('');
-  await app.remove();
 });
 
 test('the home page invites to a quiz, and the drawer leads to the cards', async () => {
@@ -534,7 +525,6 @@ test('the home page invites to a quiz, and the drawer leads to the cards', async
   await page.keyboard.press('Control+n');
   await page.waitForSelector('#knowledge-title:focus');
   expect(app.errors).toEqual([]);
-  await app.remove();
 });
 
 const card = (id: string, more: Partial<KnowledgeCard> = {}): KnowledgeCard =>
@@ -543,7 +533,7 @@ const card = (id: string, more: Partial<KnowledgeCard> = {}): KnowledgeCard =>
 test('the source of a card opens in the browser, and only where it is a web page', async () => {
   const script = card('kcard_a', { sourceUrl: 'javascript:alert(1)' });
   const web = card('kcard_b', { sourceUrl: 'https://e.com/feynman?page=1#end' });
-  const { page, main, errors, remove } = await openCards({ data: { knowledgeCards: [script, web] } });
+  const { page, main, errors } = await openCards({ data: { knowledgeCards: [script, web] } });
   const openExternal = vi.spyOn(main.host.system, 'openExternal').mockReturnValue();
   // Fails if there are two.
   await page.locator('.knowledge-card >> text=原文').click();
@@ -551,7 +541,6 @@ test('the source of a card opens in the browser, and only where it is a web page
   expect(await page.locator('#knowledge-view-modal.show').count()).toBe(0);
   expect(await page.evaluate(() => location.hash)).toBe('#knowledge');
   expect(errors).toEqual([]);
-  await remove();
 });
 
 test('an edit changes what the user has changed, and never goes under', async () => {
@@ -607,7 +596,6 @@ test('an edit changes what the user has changed, and never goes under', async ()
     }, withText);
   expect([await paste(true), await paste(false)]).toEqual([false, true]);
   expect(app.errors).toEqual([]);
-  await app.remove();
 });
 
 test('a tag too many is told before the card is saved, and two quick presses of Enter make one card', async () => {
@@ -627,7 +615,6 @@ test('a tag too many is told before the card is saved, and two quick presses of 
   });
   await app.told('已加入知识库');
   await expect.poll(() => cardsOf(app)).toMatchObject([{ title: '复利', tags: ['理财', '时间', '耐心'] }]);
-  await app.remove();
 });
 
 test('the chat makes cards of what is typed, and takes them along', async () => {
@@ -676,5 +663,4 @@ test('the chat makes cards of what is typed, and takes them along', async () => 
   await app.told('已挂上《番茄》，随下条任务发出');
   expect(await page.innerText('#agent-quote-queue')).toContain('知识卡《番茄》');
   expect(app.errors).toEqual([]);
-  await app.remove();
 });

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { createSession, withMessage } from '../../../src/life/life-design/shared/session';
 import type { BlueprintRecord, ChatMessage, LifeDesignSession } from '../../../src/shell/store/shared/records';
 import {
@@ -40,7 +40,6 @@ beforeEach(() => {
   chapters = new Map();
   insights = { text: ['["想做老师"]'] };
 });
-afterAll(() => server.close());
 
 /** A reply that doesn't come to its end. */
 const coming = (content: string): Answer => ({
@@ -56,7 +55,7 @@ const lifeDesignSession = Array.from({ length: 6 }, (_, place) => `回答${place
 async function openChat(options: AppOptions = {}): Promise<App> {
   const aiConfig = { baseUrl: server.url, apiKey: 'k', model: 'm', permissions: [] };
   const app = await startApp({ ...options, data: { aiConfig, ...options.data } });
-  await app.page.evaluate(() => window.Router?.navigateTo('ai'));
+  await app.go('ai');
   await app.page.waitForFunction(() => window.ChatInternals && !window.Motion?.isBusy);
   return app;
 }
@@ -161,7 +160,6 @@ test('a round of life design, from its first words to the blueprint in the archi
   await page.click('#ld-menu-archive');
   await page.waitForSelector('.ld-archive-row >> nth=2');
   expect(app.errors).toEqual([]);
-  await app.remove();
 });
 
 test('whoever comes and goes, stops and types in between loses nothing, and no word gets into the other chat', async () => {
@@ -228,7 +226,6 @@ test('whoever comes and goes, stops and types in between loses nothing, and no w
   await sees(page, '窗口关上之前');
   await app.quit();
   expect(said(app).slice(-2)).toEqual(['最后一句', '窗口关上之前']);
-  await app.remove();
 });
 
 test('what waits for the user’s word is there again after a look into the other conversation', async () => {
@@ -249,7 +246,6 @@ test('what waits for the user’s word is there again after a look into the othe
   await expect.poll(() => app.stored('transactions')).toMatchObject([{ amount: 18 }]);
   await toggle(page);
   await expect.poll(() => card.innerText()).toContain('想做老师');
-  await app.remove();
 });
 
 test('a blueprint that is written after the goodbye leaves the daily chat free, and is there for who comes back', async () => {
@@ -290,7 +286,6 @@ test('a blueprint that is written after the goodbye leaves the daily chat free, 
   await send(page, '工作 5 分');
   await sees(page, '说说看');
   expect(await page.locator('#ai-messages .ai-card').count()).toBe(0);
-  await app.remove();
 });
 
 test('a blueprint waits for the reply that is coming, and then begins by itself', async () => {
@@ -310,7 +305,6 @@ test('a blueprint waits for the reply that is coming, and then begins by itself'
   await app.told('蓝图稍后自动开始');
   second.give();
   await sees(page, '七章全部写完');
-  await app.remove();
 });
 
 test('a stopped blueprint goes on where it was, also after a restart', async () => {
@@ -328,10 +322,9 @@ test('a stopped blueprint goes on where it was, also after a restart', async () 
 
   chapters.clear();
   const again = await startApp({ userData: app.userData });
-  await again.page.evaluate(() => window.Router?.navigateTo('ai'));
+  await again.go('ai');
   await toggle(again.page);
   await sees(again.page, '还差 6 章');
   await expect.poll(() => session(again).stage).toBe('done');
   expect(said(again).filter((text) => text.startsWith('## '))).toHaveLength(7);
-  await again.remove();
 });

@@ -1,14 +1,12 @@
-import { afterEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { type App, startApp } from '../../harness/app';
 
 let app: App;
 
-afterEach(() => app.remove());
-
 test('what was left unfinished before midnight is offered on the next day, and as it was meant', async () => {
   app = await startApp({ fakeTimers: true, now: new Date(2026, 2, 10, 23, 55) });
   const { page } = app;
-  await page.evaluate(() => window.Router?.navigateTo('memo', 'diary'));
+  await app.go('memo', 'diary');
   await page.click('#diary-new-btn');
   await page.click('#diary-toolbar [data-align=right]');
   await page.keyboard.type('今天终于把稿子交了');
@@ -28,7 +26,7 @@ test('what was left unfinished before midnight is offered on the next day, and a
 test('bold words and lists stay as signs in the text; what only helps while writing ends with the diary', async () => {
   app = await startApp();
   const { page } = app;
-  await page.evaluate(() => window.Router?.navigateTo('memo', 'diary'));
+  await app.go('memo', 'diary');
   await page.click('#diary-new-btn');
   await page.keyboard.press('Control+b');
   await page.keyboard.type('今天');

@@ -10,8 +10,8 @@ import { type App, startApp } from '../../harness/app';
 
 const now = new Date(2025, 5, 3, 20, 30);
 
-async function openMemo({ page }: App, tab: string): Promise<void> {
-  await page.evaluate(() => window.Router?.navigateTo('memo', 'reflection'));
+async function openMemo({ page, go }: App, tab: string): Promise<void> {
+  await go('memo', 'reflection');
   await page.click(`.tab-btn[data-tab=${tab}]`);
 }
 
@@ -76,7 +76,6 @@ test('a diary outlives a crash, a change of date and a failed write, and is expo
   await page.click('#diary-preview-pdf');
   const pdf = join(app.userData, 'downloads/Lorwen日记-2025-06-03.pdf');
   await expect.poll(() => readFileSync(pdf, 'latin1').slice(0, 5)).toBe('%PDF-');
-  await app.remove();
 });
 
 test('an edited diary keeps its unsaved text apart from a new one of the same day, also from focus mode', async () => {
@@ -119,7 +118,6 @@ test('an edited diary keeps its unsaved text apart from a new one of the same da
     { id: diary.id, timestamp: diary.timestamp, content: '原文\n明日计划：\n\n1. \n2. \n3. \n早睡' },
   ]);
   expect(app.errors).toEqual([]);
-  await app.remove();
 });
 
 test('an edited diary takes its text along to another day, whatever is written there', async () => {
@@ -160,7 +158,6 @@ test('an edited diary takes its text along to another day, whatever is written t
   ]);
   await expect.poll(() => app.stored('diaryDrafts')).toEqual([]);
   expect(app.errors).toEqual([]);
-  await app.remove();
 });
 
 test('diaries and tasks are read, changed and deleted with the keyboard, which goes on where the deleted one stood', async () => {
@@ -204,7 +201,6 @@ test('diaries and tasks are read, changed and deleted with the keyboard, which g
   await app.told('任务已移入回收站');
   await expect.poll(() => focused()).toBe('体检');
   expect(app.errors).toEqual([]);
-  await app.remove();
 });
 
 test('a long list of diaries grows in its order when its end comes near', async () => {
@@ -229,7 +225,6 @@ test('a long list of diaries grows in its order when its end comes near', async 
   await keyboard.send('Input.imeSetComposition', { text: 'tian', selectionStart: 4, selectionEnd: 4 });
   await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Escape', windowsVirtualKeyCode: 229 });
   expect(await page.inputValue('#diary-search')).toBe('第 11tian');
-  await app.remove();
 });
 
 test('a repeating task is added, ticked off, and the next one appears', async () => {
@@ -287,7 +282,6 @@ test('a repeating task is added, ticked off, and the next one appears', async ()
   await page.clock.fastForward('04:00:00');
   await page.waitForSelector('.task-item:not(:has-text("今日截止"))');
   expect(app.errors).toEqual([]);
-  await app.remove();
 });
 
 test('the task list keeps its order, whatever is ticked, deleted and looked at meanwhile', async () => {
@@ -335,7 +329,6 @@ test('the task list keeps its order, whatever is ticked, deleted and looked at m
     };
     await expect.poll(differences).toBeNull();
   }
-  await app.remove();
 });
 
 test('a film is collected, rated, found by its state and deleted into the recycle bin', async () => {
@@ -365,7 +358,6 @@ test('a film is collected, rated, found by its state and deleted into the recycl
   const discarded = { type: 'mediaItem', label: '没有编号', item: stored };
   await expect.poll(() => app.stored('trash')).toMatchObject([discarded]);
   expect(app.errors).toEqual([]);
-  await app.remove();
 });
 
 test('two thousand lines are pasted at once, as they are', async () => {
@@ -385,5 +377,4 @@ test('two thousand lines are pasted at once, as they are', async () => {
   await page.keyboard.type('- [ ] 买牛奶');
   expect(await editorText(page)).toBe([...lines, '- [ ] 买牛奶'].join('\n'));
   expect(app.errors).toEqual([]);
-  await app.remove();
 });

@@ -1,6 +1,6 @@
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { questionsOf } from '../../../src/life/reflection/shared/daily-questions';
 import type { ChatMessage, ReflectionRecord } from '../../../src/shell/store/shared/records';
 import { held, startModelServer } from '../../../testing/servers/chat-model';
@@ -11,7 +11,6 @@ const server = await startModelServer();
 beforeEach(() => {
   server.requests.length = 0;
 });
-afterAll(() => server.close());
 
 const NO_MODEL = { aiConfig: { baseUrl: '', apiKey: '', model: '' } };
 const POINTS = '[{"type":"good","text":"早睡了"},{"type":"bad","text":"又熬夜"}]';
@@ -24,7 +23,7 @@ async function openChat(data: AppOptions['data'] = {}, options: AppOptions = {})
     data: { aiConfig, ...data },
     ...options,
   });
-  await app.page.evaluate(() => window.Router?.navigateTo('ai'));
+  await app.go('ai');
   await app.page.waitForFunction(() => window.ChatInternals && !window.Motion?.isBusy);
   return app;
 }
@@ -52,7 +51,6 @@ test('three questions in the evening become a page that stays', async () => {
   await page.click('#ai-daily-reflection-btn');
   await sees(page, '今天的每日一省已经完成啦');
   expect(app.errors).toEqual([]);
-  await app.remove();
 });
 
 test('without a model the questions can be seen and answered, and only what the disk has is called saved', async () => {
@@ -63,8 +61,8 @@ test('without a model the questions can be seen and answered, and only what the 
   await sees(page, '你现在安全吗？');
   await app.without('dailyReflections', async () => {
     await page.click('#ai-daily-reflection-btn');
-    await page.evaluate(() => window.Router?.navigateTo('memo'));
-    await page.evaluate(() => window.Router?.navigateTo('ai'));
+    await app.go('memo');
+    await app.go('ai');
     await send(page, '一', '二', '三');
     await sees(page, '回答也未能保存');
   });
@@ -72,14 +70,13 @@ test('without a model the questions can be seen and answered, and only what the 
   await page.click('#ai-daily-reflection-btn');
   await sees(page, '今天的三个回答都记下了。');
   expect([answers(app), day(app).reflectionList]).toEqual([['一', '二', '三'], []]);
-  await page.evaluate(() => window.Router?.navigateTo('memo'));
-  await page.evaluate(() => window.Router?.navigateTo('ai'));
+  await app.go('memo');
+  await app.go('ai');
   await page.waitForSelector('#ai-empty-state');
 
   await page.click('#ai-life-design-btn');
   await app.told('才能开始人生设计');
   expect(await page.evaluate(() => location.hash)).toBe('#settings/models');
-  await app.remove();
 });
 
 test('while the answers are put together nothing else becomes one, and a closed window keeps them', async () => {
@@ -96,7 +93,6 @@ test('while the answers are put together nothing else becomes one, and a closed 
   expect(await page.locator('#ld-banner').isVisible()).toBe(false);
   await app.quit();
   expect([answers(app), day(app).reflectionList]).toEqual([['一', '二', '三'], []]);
-  await app.remove();
 });
 
 test('what was meant for Lorwen is no answer, and a cleared chat asks nothing', async () => {
@@ -113,7 +109,6 @@ test('what was meant for Lorwen is no answer, and a cleared chat asks nothing', 
   server.answer({ text: ['我在。'] });
   await send(page, '在吗');
   await sees(page, '我在。');
-  await app.remove();
 });
 
 test('the three questions go on after a restart; the next morning they are over', async () => {
@@ -136,7 +131,6 @@ test('the three questions go on after a restart; the next morning they are over'
   expect(await app.page.locator('#ai-messages >> text=停在了半路').count()).toBe(1);
   expect(answers(app)).toEqual(['一', '二']);
   expect(app.errors).toEqual([]);
-  await app.remove();
 });
 
 test('whoever speaks of something else has left the questions, which go on where they were; so does a new day', async () => {
@@ -180,7 +174,6 @@ test('whoever speaks of something else has left the questions, which go on where
   await expect.poll(() => page.locator('#ai-messages >> text=好，那先这样。').count()).toBe(3);
   await expect.poll(() => answers(app)).toEqual(['一', '二']);
   expect(app.errors).toEqual([]);
-  await app.remove();
 });
 
 test('the week is told from what Lorwen may read', async () => {
@@ -217,7 +210,6 @@ test('the week is told from what Lorwen may read', async () => {
   await sees(page, '这周你想');
   await app.quit();
   expect(history()).toEqual([request, '这周你想\n\n（后面的没有收到）']);
-  await app.remove();
 });
 
 test('what was talked about on a day becomes a draft of its diary', async () => {
@@ -227,7 +219,7 @@ test('what was talked about on a day becomes a draft of its diary', async () => 
   mkdirSync(folder, { recursive: true });
   writeFileSync(join(folder, '2026-03-05.md'), '## 2026-03-05\n\n- 用户改完了论文\n');
   server.answer({ text: ['以下是为你生成的日记：\n今天我把论文改完了。'] });
-  await page.evaluate(() => window.Router?.navigateTo('memo', 'diary'));
+  await app.go('memo', 'diary');
   await page.evaluate(() => window.openDiaryEditModal?.(null));
   await page.click('#diary-ai-draft-btn:enabled');
   await page.waitForSelector('text=日记草稿已生成');
@@ -240,5 +232,4 @@ test('what was talked about on a day becomes a draft of its diary', async () => 
   await page.click('#diary-ai-draft-btn:enabled');
   await page.click('#confirm-ok');
   await expect.poll(() => JSON.stringify(server.requests.at(-1)!.body.messages)).toContain('用户：晚上去跑步了');
-  await app.remove();
 });

@@ -6,7 +6,7 @@ test('a reflection is opened and completed with points, beside one that this dev
   const reflection = { id: 'reflection_1', date: '2027-03-01', qaList: [answer], reflectionList: [] };
   const app = await startApp({ data: { dailyReflections: ['lwenc:v1:AAAA', reflection] as never } });
   const { page } = app;
-  await page.evaluate(() => window.Router?.navigateTo('memo', 'reflection'));
+  await app.go('memo', 'reflection');
   const card = page.locator('.reflection-card');
   expect(await card.textContent()).toContain('<b>还好</b>');
   await page.waitForSelector('text=有 1 篇每日一省是在别的电脑或账户上加密的');
@@ -32,7 +32,6 @@ test('a reflection is opened and completed with points, beside one that this dev
   const days = (): Promise<string[]> => card.locator('small').allTextContents();
   await expect.poll(days).toEqual(['2027年3月 · 周一 · 21:05', '2027年3月 · 周一']);
   expect(app.errors).toEqual([]);
-  await app.remove();
 });
 
 test('today’s questions begin on the page of reflections, and a written one can be deleted', async () => {

@@ -1,11 +1,10 @@
 import type { Page } from 'playwright-core';
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { StickyFolder, StickyNote } from '../../../src/shell/store/shared/records';
 import { held, startModelServer } from '../../../testing/servers/chat-model';
 import { type App, type AppOptions, startApp } from '../../harness/app';
 
 const server = await startModelServer();
-afterAll(() => server.close());
 
 const note = (id: string, fields: Partial<StickyNote> = {}): StickyNote => {
   return { id, title: id, content: '', color: 'yellow', folderId: null, createdAt: 1, updatedAt: 1, ...fields };
@@ -17,7 +16,7 @@ const folders: StickyFolder[] = ['工作', '生活', '读书'].map((name, order)
 async function openNotes(options: AppOptions = {}): Promise<App> {
   const aiConfig = { baseUrl: server.url, apiKey: 'k', model: 'm' };
   const app = await startApp({ ...options, data: { aiConfig, ...options.data } });
-  await app.page.evaluate(() => window.Router?.navigateTo('stickynotes'));
+  await app.go('stickynotes');
   await app.page.waitForSelector('#sticky-quick-title');
   await app.page.waitForFunction(() => !window.Motion?.isBusy);
   return app;
@@ -81,7 +80,6 @@ test('notes and folders are kept in order by mouse and keyboard', async () => {
   await expect.poll(() => titles(page)).toEqual(['换灯泡', '<b>菜谱</b>', '周报']);
   expect(await stored(app, '<b>菜谱</b>')).toMatchObject({ folderId: null });
   expect(app.errors).toEqual([]);
-  await app.remove();
 });
 
 test('what is typed stays in its own note, however that is closed, and so does what the model writes', async () => {
@@ -175,7 +173,6 @@ test('what is typed stays in its own note, however that is closed, and so does w
   await page.click('#confirm-ok');
   await expect.poll(() => stored(app, '甲')).toBeUndefined();
   expect(app.errors.filter((error) => !error.includes('stickynotes'))).toEqual([]);
-  await app.remove();
 });
 
 test('what was typed and is no note yet is there again after a restart, however long', async () => {
@@ -218,7 +215,6 @@ test('what was typed and is no note yet is there again after a restart, however 
     .toMatchObject([{ content: `${idea}\n完` }, { content: '买灯泡' }, { title: '周末' }]);
   // Its file is written right behind that of the notes.
   await expect.poll(() => app.stored('unsavedNotes')).toEqual({ title: '', content: '', idea: '' });
-  await app.remove();
 });
 
 test('the model drafts a note; an idea is caught over any dialog, gets its title from the model, and outlives the end of the application while it waits', async () => {
@@ -245,7 +241,7 @@ test('the model drafts a note; an idea is caught over any dialog, gets its title
   expect(await page.inputValue('#sticky-quick-title')).toBe('早餐计划');
   expect(await page.inputValue('#sticky-quick-content')).toBe('燕麦\n鸡蛋');
 
-  await page.evaluate(() => window.Router?.navigateTo('memo', 'diary'));
+  await app.go('memo', 'diary');
   await page.click('#diary-new-btn');
   for (const text of ['随手关掉', '又关掉了']) {
     await capture(text);
@@ -270,7 +266,6 @@ test('the model drafts a note; an idea is caught over any dialog, gets its title
   await page.waitForSelector('#sticky-quick-modal', { state: 'hidden' });
   await app.quit();
   expect(app.stored('stickynotes')).toMatchObject([{ title: '', content: '还在等标题' }, { title: '暖光' }]);
-  await app.remove();
 });
 
 test('Ctrl+Z finds a note whose card still flies off, and what a model brings late leaves everybody at their work', async () => {
@@ -308,25 +303,23 @@ test('Ctrl+Z finds a note whose card still flies off, and what a model brings la
   server.answer(draft.answer);
   await page.fill('#sticky-quick-title', '周末');
   await page.click('#sticky-ai-btn');
-  await page.evaluate(() => window.Router?.navigateTo('memo', 'task'));
+  await app.go('memo', 'task');
   await page.waitForFunction(() => !window.Motion?.isBusy);
   draft.give();
   await app.told('便利贴写好了');
-  await page.evaluate(() => window.Router?.navigateTo('stickynotes'));
+  await app.go('stickynotes');
   expect(await page.inputValue('#sticky-quick-content')).toBe('帐篷');
   expect(app.errors).toEqual([]);
-  await app.remove();
 });
 
 test('without a model, the button for it leads to the settings', async () => {
   const app = await startApp();
   const { page } = app;
-  await page.evaluate(() => window.Router?.navigateTo('stickynotes'));
+  await app.go('stickynotes');
   await page.fill('#sticky-quick-title', '早饭');
   await page.click('#sticky-ai-btn');
   await page.click('text=去设置');
   await page.waitForSelector('#settings-models', { state: 'visible' });
-  await app.remove();
 });
 
 test('an idea is stored at once and gets its title later; an older one is not lost and the next can be written', async () => {
@@ -352,7 +345,6 @@ test('an idea is stored at once and gets its title later; an older one is not lo
   await page.click('#sticky-quick-recall');
   expect(await page.inputValue('#sticky-quick-input')).toBe('没存的\n换窗帘');
   expect(app.errors).toEqual([]);
-  await app.remove();
 });
 
 test('“保存” right after a note was saved by itself waits for the disk, too', async () => {
@@ -369,5 +361,4 @@ test('“保存” right after a note was saved by itself waits for the disk, to
     await page.getByText('数据保存到磁盘失败').waitFor();
     expect(await page.getByText('便利贴已更新').count()).toBe(0);
   });
-  await app.remove();
 });

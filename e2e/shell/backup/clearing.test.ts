@@ -175,7 +175,6 @@ test('who clears all data with the backups leaves no word of theirs, whatever wa
   await page.evaluate(() => window.lorwen.ipc.invoke('save-backup-file'));
   await app.quit();
   expect(traces(app)).toEqual([]);
-  await server.close();
 });
 
 test('whoever goes on after clearing finds that everything works as before', async () => {
@@ -238,6 +237,4 @@ test('whoever goes on after clearing finds that everything works as before', asy
   await work('second');
   const runs = () => page.evaluate(() => window.lorwen.ipc.invoke('cron-runs', undefined as never));
   await expect.poll(runs).toMatchObject({ runs: [{ jobName: 'second', status: 'success' }] });
-  await server.close();
-  await app.remove();
 });

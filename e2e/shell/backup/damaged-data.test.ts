@@ -39,5 +39,4 @@ test('lost diaries stay in a backup while others are made, and come back from it
   expect(await page.isVisible('#lost-banner')).toBe(false);
   const diaries = await page.evaluate(() => window.getDiaries?.().map(({ content, pet }) => (pet ? '🐾' : content)));
   expect(diaries).toEqual(['🐾', '重新开始', '最后一份']);
-  await second.remove();
 });

@@ -109,7 +109,6 @@ test('data go out, away, back and in again; nothing is replaced without a copy',
   await page.waitForSelector('text=「日记」没能导入：内容的格式不对。其他数据都已导入。');
   await confirmAndReload(app);
   expect(await load(page, 'tasks')).toMatchObject([{ text: '浇花' }]);
-  await app.remove();
 });
 
 test('who clears the data to give the computer away leaves nothing that comes back', async () => {
@@ -167,7 +166,6 @@ test('who clears the data to give the computer away leaves nothing that comes ba
   expect(await interrupted()).toMatchObject({ sessions: [] });
   const held = Object.keys(ofAgent).filter((name) => existsSync(join(userData, name)));
   expect(held.map((name) => readFileSync(join(userData, name), 'utf8')).join()).not.toContain('秘密');
-  await app.remove();
 });
 
 test('a restore that a kill has cut off is taken back at the next start, which says so once', async () => {
@@ -211,7 +209,6 @@ test('an export takes the pictures of its canvases along', async () => {
   await chooseImport(app, JSON.parse(text));
   await confirmAndReload(app);
   expect(readFileSync(path, 'utf8') === picture).toBe(true);
-  await app.remove();
 });
 
 test('tasks end before other data take the place of those they work on', async () => {
@@ -233,8 +230,6 @@ test('tasks end before other data take the place of those they work on', async (
     );
     expect([refusal, app.main.life.tasks.any]).toEqual([null, false]);
   }
-  await app.remove();
-  await server.close();
 });
 
 test('the copy from before an import holds what a running task has come to', async () => {
@@ -291,5 +286,4 @@ test('data that cannot be read stop the start, and nothing is written over them'
   );
   expect(first.stored('tasks')).toMatchObject([{ text: '浇花' }, { text: '读书' }]);
   expect(readdirSync(join(userData, 'data')).filter((name) => name.startsWith('tasks.corrupt'))).toHaveLength(1);
-  await first.remove();
 });

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import type { PageBridge } from '../../../src/shell/bridge/shared/page-bridge';
 import { CALL } from '../../../src/shell/host/shared/chromium-wire';
 import { cutIntoPieces } from '../../../src/shell/host/shared/pieces';
@@ -11,7 +11,6 @@ let app: App;
 beforeAll(async () => {
   app = await startApp();
 });
-afterAll(() => app.remove());
 
 test('channels that are not listed lead nowhere, and those of a feature that is missing say so', async () => {
   const answers = await app.page.evaluate(async () => {

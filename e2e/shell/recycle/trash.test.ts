@@ -63,7 +63,6 @@ test('deleted records come back from the dialog and by Ctrl+Z, or go for good', 
   expect(await page.inputValue('#task-text')).toBe('写到一半');
   expect(await page.evaluate(() => 'isSamePage' in window)).toBe(true);
   expect(app.errors).toEqual([]);
-  await app.remove();
 });
 
 test('a full recycle bin is drawn as far as somebody looks', async () => {
@@ -81,5 +80,4 @@ test('a full recycle bin is drawn as far as somebody looks', async () => {
     await page.waitForSelector('#trash-modal', { state: 'hidden' });
   }
   expect(app.errors).toEqual([]);
-  await app.remove();
 });

@@ -21,5 +21,4 @@ test('the stored proxy is used from the start, gets the credentials that it asks
   expect(new Set(requests)).toEqual(new Set(['model.example:443 me:pass@word']));
   expect(app.log()).not.toContain('pass');
   proxy.close();
-  await app.remove();
 });

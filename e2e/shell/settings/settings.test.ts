@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { startApp } from '../../harness/app';
 
 test('settings are kept as they change, beside what others change in the same records', async () => {
-  const { page, main, stored, errors, remove, go } = await startApp({
+  const { page, main, stored, errors, go } = await startApp({
     now: new Date('2026-03-01T09:00:00'),
     data: {
       userData: { signature: '慢慢来', birthday: '3-8', mbti: 'infp-t', city: '吉林' },
@@ -68,11 +68,10 @@ test('settings are kept as they change, beside what others change in the same re
   await page.click('#settings-float-layer >> text=可被覆盖');
   await keeps('floatSettings', { pos: { x: 7, y: 7 }, alwaysOnTop: false });
   expect(errors).toEqual([]);
-  await remove();
 });
 
 test('the search lands on a setting, a city is chosen, and a failed copy is told as one', async () => {
-  const { page, stored, errors, remove } = await startApp({ data: { userData: { city: '吉林' }, weatherCache: {} } });
+  const { page, stored, errors } = await startApp({ data: { userData: { city: '吉林' }, weatherCache: {} } });
   const field = page.locator('#settings-search-input');
   await page.evaluate(() => {
     location.hash = '#settings/nowhere';
@@ -113,7 +112,6 @@ test('the search lands on a setting, a city is chosen, and a failed copy is told
   await expect.poll(() => stored('userData')).toMatchObject({ city: '石家庄' });
   expect(await page.evaluate(() => window.Store?.load('weatherCache'))).toBeUndefined();
   expect(errors).toEqual([]);
-  await remove();
 });
 
 test('the search finds what is hidden until it is needed, and lands where it can be seen', async () => {

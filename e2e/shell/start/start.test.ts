@@ -7,7 +7,7 @@ import { startApp } from '../../harness/app';
 
 test('what was typed just before quitting is there again after the next start', async () => {
   const first = await startApp();
-  await first.page.evaluate(() => window.Router?.navigateTo('settings'));
+  await first.go('settings');
   await first.page.locator('[data-settings-nav="profile"]').click();
   await first.page.locator('#settings-user-name').click();
   await first.page.keyboard.type('小满');
@@ -19,7 +19,6 @@ test('what was typed just before quitting is there again after the next start', 
 
   const second = await startApp({ userData: first.userData });
   expect(await second.page.evaluate(() => window.Store?.load('userName'))).toBe('小满');
-  await second.remove();
 });
 
 test.runIf(process.platform !== 'win32').each<[string, string, string]>([

@@ -34,7 +34,6 @@ beforeAll(async () => {
 
 afterAll(async () => {
   expect(app.errors).toEqual([]);
-  await app.remove();
 });
 
 beforeEach(async ({ onTestFailed }) => {
