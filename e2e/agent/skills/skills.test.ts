@@ -156,7 +156,7 @@ test('a package on this computer is installed by the real library, and its skill
     const archive = join(userData, 'summary.tar.gz');
     execFileSync('tar', ['-czf', archive, '-C', join(userData, 'pack'), 'summary']);
     main.host.dialog.open = async () => archive;
-    await app.go('agent');
+    await real.go('agent');
     await page.click('#agent-toolbar-skills');
     await page.click('#agent-skills-install');
     await page.getByRole('button', { name: '本地文件' }).click();

@@ -85,7 +85,7 @@ test('copies of files go only when the user has heard how many', async () => {
   const copy = join(userData, 'backups', localDateStr(addDays(new Date(), -2)), 'notes.txt');
   mkdirSync(dirname(copy), { recursive: true });
   writeFileSync(copy, 'before');
-  await app.go('settings', 'agent-backup');
+  await kept.go('settings', 'agent-backup');
   const isChosen = (days: number) => page.isChecked(`input[name="file-backup-retention"][value="${days}"]`);
   await page.getByText('只留当天备份').click();
   await page.getByText('更早的 1 份备份会被删除').waitFor();
