@@ -98,7 +98,7 @@ test('whoever looks for facts hears which of them are known', async () => {
   for (const content of ['用户喜欢乌龙茶', '用户住在杭州']) store.insert(content);
   archive('msg_1', LONG);
   await scan();
-  expect(asked[0]).toMatch(/^已经记住的：\n- 用户喜欢乌龙茶\n\n请从/);
+  expect(asked[0]).toMatch(/^已经记住的，没有变化就不再写：\n- 用户喜欢乌龙茶\n\n请从/);
 });
 
 test('a long fact keeps no half of a number', async () => {

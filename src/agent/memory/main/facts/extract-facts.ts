@@ -28,8 +28,7 @@ const INSTRUCTION = `你是记忆提取助手。请从用户与Lorwen Agent 的�
 6. 输出 JSON 数组，每个元素形如 {"content": "事实", "tags": ["标签"]}，不要输出别的
 7. 说到某个项目时，写明它在哪个文件夹
 8. 只写用户自己的事。文件、小说、网页和例子里的人和事不是他的，不写
-9. 已经记住的不再写，除非有了变化
-10. 无有价值事实时返回空数组 []`;
+9. 无有价值事实时返回空数组 []`;
 const MAX_KNOWN = 20;
 
 interface ExtractedFact {
@@ -100,7 +99,7 @@ export async function extractFacts(
 ): Promise<{ facts: ExtractedFact[] } & Partial<UtilityCallResult>> {
   if (transcript.length < MIN_TRANSCRIPT_CHARS) return { facts: [] };
   const told = known.filter((fact) => isAbout(transcript, fact)).slice(-MAX_KNOWN);
-  const before = told.length > 0 ? `已经记住的：\n${told.map((fact) => `- ${fact}`).join('\n')}\n\n` : '';
+  const before = told.length > 0 ? `已经记住的，没有变化就不再写：\n${told.map((fact) => `- ${fact}`).join('\n')}\n\n` : '';
   const messages: ChatTurn[] = [
     { role: 'system', content: INSTRUCTION },
     { role: 'user', content: `${before}请从以下对话中提取事实：\n\n${placeOf(workDir)}${transcript}` },

@@ -57,7 +57,9 @@ export function listFolder({ root, recursive }: { root: SearchRoot; recursive: b
     const size = sizeOf(path);
     if (size === undefined) continue;
     const type = entry.isDirectory() ? 'directory' : 'file';
-    items.push({ name: entry.name, path: below.replaceAll('/', sep), type, size: entry.isFile() ? size : null });
+    // As the other tools want it, whichever folder was listed.
+    const named = (root.prefix + below).replaceAll('/', sep);
+    items.push({ name: entry.name, path: named, type, size: entry.isFile() ? size : null });
     if (items.length > MAX_ITEMS) break;
   }
   return items;

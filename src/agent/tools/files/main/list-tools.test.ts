@@ -14,12 +14,12 @@ test('file_list gives each folder with what it holds, and follows no links', asy
   const list = new FileListTool();
   expect(await data(list, { dir_path: 'src' })).toMatchObject({ total_count: 2, message: 'Listed 2 items in src' });
   const { files } = await data<{ files: { path: string }[] }>(list, { dir_path: 'src', recursive: true });
-  const a = files.findIndex((file) => file.path === 'a');
+  const a = files.findIndex((file) => file.path === 'src/a');
   expect(files.slice(a, a + 2)).toEqual([
-    { name: 'a', path: 'a', type: 'directory', size: null },
-    { name: 'b.ts', path: 'a/b.ts', type: 'file', size: 6 },
+    { name: 'a', path: 'src/a', type: 'directory', size: null },
+    { name: 'b.ts', path: 'src/a/b.ts', type: 'file', size: 6 },
   ]);
-  expect(files).toContainEqual({ name: 'link', path: 'link', type: 'file', size: null });
+  expect(files).toContainEqual({ name: 'link', path: 'src/link', type: 'file', size: null });
   expect(files).toHaveLength(3);
   expect((await call(list, { dir_path: 'src/a/b.ts' })).error).toBe('Not a directory: src/a/b.ts');
   expect((await call(list, { dir_path: 'b' })).error).toBe('Directory not found: b');
