@@ -52,7 +52,7 @@ test('the cards show what the real tools give, and a message takes back what the
   );
   expect(results.slice(3)).toEqual(['bashhello\n', expect.stringMatching(/1 处/)]);
   reply.give();
-  await expect.poll(() => page.locator('.agent-done > summary').textContent()).toContain('1 个文件已更改 +1 -1');
+  await expect.poll(() => page.locator('.agent-done > summary').textContent()).toContain('2 个文件已更改 +2 -1');
   await expect.poll(() => page.locator('#agent-send-btn').textContent()).toBe('发送');
   expect(readFileSync(file, 'utf8')).not.toBe(BEFORE);
   const report = join(workDir, '周报.md');

@@ -99,7 +99,8 @@ export async function extractFacts(
 ): Promise<{ facts: ExtractedFact[] } & Partial<UtilityCallResult>> {
   if (transcript.length < MIN_TRANSCRIPT_CHARS) return { facts: [] };
   const told = known.filter((fact) => isAbout(transcript, fact)).slice(-MAX_KNOWN);
-  const before = told.length > 0 ? `已经记住的，没有变化就不再写：\n${told.map((fact) => `- ${fact}`).join('\n')}\n\n` : '';
+  const before =
+    told.length > 0 ? `已经记住的，没有变化就不再写：\n${told.map((fact) => `- ${fact}`).join('\n')}\n\n` : '';
   const messages: ChatTurn[] = [
     { role: 'system', content: INSTRUCTION },
     { role: 'user', content: `${before}请从以下对话中提取事实：\n\n${placeOf(workDir)}${transcript}` },
