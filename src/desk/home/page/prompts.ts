@@ -85,9 +85,11 @@ export function maybeShowGraceCard(): void {
   if (card) card.hidden = !graceState(Store.load('graceDismissedOn', ''))?.show;
 }
 
+/** The keyboard goes on at the day's own check-in: the pressed button leaves with its card. */
 function hideGraceCard(): void {
   const card = byId('checkin-grace-card');
   if (card) card.hidden = true;
+  byId('mood-checkin-btn')?.focus();
 }
 
 function repairYesterday(): void {
