@@ -204,5 +204,7 @@ function land(found: HTMLElement | null): void {
   const target = (row?.matches(':only-child') ? row.parentElement : row) ?? found;
   keepInMiddle(target);
   glow(target);
+  // What isn't a control takes the focus as well: the next Tab goes on from there.
+  if (found.tabIndex < 0) found.tabIndex = -1;
   found.focus({ preventScroll: true });
 }
