@@ -254,11 +254,15 @@ test('the mood of an earlier day doesn’t make up for its missed check-in', () 
   expect([stored('checkInData'), stored('currentMood')]).toEqual([{}, 'sad']);
 });
 
-test('who checks in after midnight does so for the evening', () => {
+test('who checks in after midnight does so for the evening, unless that has its mood already', () => {
+  const calm = { type: 'record_mood', mood: 'calm' };
   vi.setSystemTime(new Date('2027-01-01T00:30:00'));
-  executeActions([{ type: 'record_mood', mood: 'calm' }]);
-  expect(stored('moodRecords').at(-1)).toMatchObject({ date: TODAY, mood: 'calm' });
-  expect([stored('checkInData'), stored('currentMood')]).toEqual([{ [TODAY]: true }, 'calm']);
+  executeActions([calm]);
+  expect(stored('checkInData')).toEqual({ '2027-01-01': true });
+  void Store.save('moodRecords', []);
+  executeActions([calm]);
+  expect(stored('checkInData')).toEqual({ '2027-01-01': true, [TODAY]: true });
+  expect([stored('moodRecords'), stored('currentMood')]).toMatchObject([[{ date: TODAY }], 'calm']);
 });
 
 test('the actions of one card build on each other, a failure stops none, and the pages follow once', () => {

@@ -1,6 +1,5 @@
-import { eveningDay } from '../../../base/data/shared/dates';
 import { byId, setText } from '../../../base/dom/page/elements';
-import { checkinStreak } from '../../../life/calendar/shared/check-ins';
+import { checkInDay, checkinStreak } from '../../../life/calendar/shared/check-ins';
 import { modules } from '../../../shell/modules/page/modules';
 import { storedUser } from '../../../shell/settings/page/profile';
 import { Store } from '../../../shell/store/page/store';
@@ -50,7 +49,7 @@ export function showOpenGoals(): void {
 
 export function showCheckinStreak(): void {
   const checkIns = Store.load('checkInData', {});
-  const today = eveningDay();
+  const today = checkInDay(checkIns, Store.load('moodRecords') ?? []);
   rollTo('consecutive-checkin', checkinStreak(checkIns, today));
   const isDone = today in checkIns;
   setText('mood-checkin-btn', isDone ? '已签到' : '签到');

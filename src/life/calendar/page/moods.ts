@@ -1,4 +1,4 @@
-import { eveningDay } from '../../../base/data/shared/dates';
+import { eveningDay, localDateStr } from '../../../base/data/shared/dates';
 import { modules } from '../../../shell/modules/page/modules';
 import { type Changes, keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
@@ -6,13 +6,13 @@ import type { Day, MoodKey } from '../../../shell/store/shared/records';
 import { checkinStreak, graceState } from '../shared/check-ins';
 import { MOODS, moodIcon, moodName, moodOfDay, normalizeMood, withMood } from '../shared/moods';
 
-const consecutiveDays = (): number => checkinStreak(Store.load('checkInData', {}), eveningDay());
+const consecutiveDays = (): number => checkinStreak(Store.load('checkInData', {}), localDateStr());
 
 const forDate = (date: Day): MoodKey | null => moodOfDay(Store.load('moodRecords') ?? [], date);
 
 const withMoodOf = (date: Day, key: MoodKey): Changes => ({
   moodRecords: withMood(Store.load('moodRecords') ?? [], date, key, Date.now()),
-  ...(date === eveningDay() && { currentMood: key }),
+  ...(date >= eveningDay() && { currentMood: key }),
 });
 
 function withCheckIn(date: Day): Changes {

@@ -1,8 +1,9 @@
-import { eveningDay } from '../../../base/data/shared/dates';
 import { onClick } from '../../../base/dom/page/elements';
 import { registerLater } from '../../../shell/modules/page/later';
 import { modules, publish } from '../../../shell/modules/page/modules';
+import { Store } from '../../../shell/store/page/store';
 import { registerPage } from '../../../shell/ui/page/pages';
+import { checkInDay } from '../shared/check-ins';
 import { CalendarMood } from './moods';
 
 export function registerCalendar(): void {
@@ -14,7 +15,7 @@ export function registerCalendar(): void {
   });
   registerPage({ route: 'calendar', section: 'calendar-module', later: '日历' });
   onClick('mood-checkin-btn', () => {
-    const day = eveningDay();
+    const day = checkInDay(Store.load('checkInData', {}), Store.load('moodRecords') ?? []);
     modules.CalendarInstance?.openMoodSelectModal(day, CalendarMood.forDate(day));
   });
 }

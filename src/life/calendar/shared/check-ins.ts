@@ -1,7 +1,8 @@
-import { localDateStr } from '../../../base/data/shared/dates';
+import { eveningDay, localDateStr } from '../../../base/data/shared/dates';
 import { monthOf, shiftDay } from '../../../base/data/shared/days';
 import { presentRun } from '../../../base/data/shared/days-in-a-row';
-import type { Day, Ms } from '../../../shell/store/shared/records';
+import type { Day, MoodRecord, Ms } from '../../../shell/store/shared/records';
+import { moodOfDay } from './moods';
 
 /** The days with a check-in; "repaired": made up for on the day after. */
 type CheckIns = Readonly<Record<Day, true | 'repaired'>>;
@@ -13,6 +14,16 @@ type GraceState =
 /** Days with a check-in in a row, up to today, or to yesterday while today has none. */
 export const checkinStreak = (checkIns: Readonly<Record<Day, unknown>>, today: Day): number =>
   presentRun(today, { has: (day) => !!checkIns[day] });
+
+/** The day that a check-in is for: as long as the night lasts still the evening's, if that has neither one nor a mood. */
+export function checkInDay(
+  checkIns: Readonly<Record<Day, unknown>>,
+  moods: readonly MoodRecord[],
+  now: Date = new Date(),
+): Day {
+  const evening = eveningDay(now);
+  return checkIns[evening] || moodOfDay(moods, evening) ? localDateStr(now) : evening;
+}
 
 /**
  * Whether a missed yesterday may be made up for: once a month, and only when it alone broke the streak. Today's own

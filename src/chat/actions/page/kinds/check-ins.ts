@@ -1,5 +1,6 @@
 import { eveningDay, localDateStr } from '../../../../base/data/shared/dates';
 import { isRecord } from '../../../../base/data/shared/objects';
+import { checkInDay } from '../../../../life/calendar/shared/check-ins';
 import { MOOD_KEYS, moodName, moodOfDay, normalizeMood } from '../../../../life/calendar/shared/moods';
 import { followUp, modules } from '../../../../shell/modules/page/modules';
 import { keeping } from '../../../../shell/store/page/keep';
@@ -41,12 +42,12 @@ function moodOf(said: unknown): MoodKey {
   return key;
 }
 
-/** After midnight "today" still means the evening, as on the home page. */
+/** After midnight "today" may still mean the evening, as on the home page. */
 function reachedDay(date: unknown, now: Date): Day {
   const day = dayOf(date, now);
   const today = localDateStr(now);
   if (day > today) throw new Refusal('还没到那一天');
-  return day === today ? eveningDay(now) : day;
+  return day === today ? checkInDay(Store.load('checkInData', {}), Store.load('moodRecords') ?? [], now) : day;
 }
 
 function calendar(): NonNullable<typeof modules.CalendarMood> {
@@ -129,7 +130,7 @@ export const checkInKinds = {
       return {
         details: old && old !== key ? [before(moodName(old))] : [],
         line: `${spoken(day, now)} · 心情「${key === mood ? moodName(key) : textOf(mood)}」`,
-        act: () => (day === eveningDay(now) ? checkIn(day, key) : void calendar().saveMood(day, key)),
+        act: () => (day >= eveningDay(now) ? checkIn(day, key) : void calendar().saveMood(day, key)),
       };
     },
   },
