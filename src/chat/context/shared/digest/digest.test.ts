@@ -283,5 +283,7 @@ test('without any records there is little to say, and nothing that isn’t so', 
 
 test('weather from yesterday is told as such', () => {
   const weatherCache = { ...DATA.weatherCache, ts: NOW.getTime() - 86_400_000 };
-  expect(digest('你好', ['weather'], { weatherCache })).toContain('小雨 24°C，湿度80%，武汉，更新于 昨天 21:05');
+  const text = digest('你好', ['weather'], { weatherCache });
+  expect(text).toContain('小雨 24°C，湿度80%，武汉，更新于 昨天 21:05');
+  expect(text).not.toContain('现在天气');
 });

@@ -41,7 +41,7 @@ export const weather: Area = {
       present.updated,
     ];
     return [
-      `现在天气：${details.filter(Boolean).join('，')}`,
+      `${present.updated ? '上次查到的天气，现在可能变了' : '现在天气'}：${details.filter(Boolean).join('，')}`,
       hourly.length > 0 && `接下来 ${hourly.length} 小时：${changes(hourly)}`,
       days.length > 0 && `预报：${days.join('、')}`,
     ];
