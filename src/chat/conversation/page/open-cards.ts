@@ -133,7 +133,7 @@ export function withCards(history: readonly ChatMessage[]): ChatMessage[] {
     const asked = new Date(card.asked);
     const day = askedOn(card.asked);
     told += cardNote(
-      day && `${day}的操作`,
+      day && `${day}的操作，「今天」「昨天」都从那天算`,
       card.entries.map(({ action, state, line }) => `${line ?? lineOf(action, asked)}（${BECAME[state]}）`),
     );
     const block = JSON.stringify(card.entries.map(({ action }) => action));
