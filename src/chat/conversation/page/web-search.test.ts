@@ -63,12 +63,18 @@ test.each<[string, () => Promise<unknown>, number]>([
   expect(await found).toMatchObject({ sources: [], context: expect.stringContaining('联网搜索没有成功') });
 });
 
-test.each([
-  ['needs nothing from the world', async () => '{"query": ""}'],
-  ['no model can judge', breaks],
-])('a message that %s goes to no search engine', async (_name, answer) => {
-  askBackgroundModel.mockImplementation(answer);
+test('a message that needs nothing from the world goes to no search engine', async () => {
+  askBackgroundModel.mockResolvedValue('{"query": ""}');
   expect(await search('午饭20')).toBeNull();
+  expect(invoke).not.toHaveBeenCalled();
+});
+
+test('nor does one that no model can judge, and the chat hears that nothing was found', async () => {
+  askBackgroundModel.mockImplementation(breaks);
+  expect(await search('植物园几点关门')).toMatchObject({
+    sources: [],
+    context: expect.stringContaining('联网搜索没有成功'),
+  });
   expect(invoke).not.toHaveBeenCalled();
 });
 

@@ -55,8 +55,8 @@ async function read(url: string, signal: AbortSignal): Promise<string> {
   return page?.success && typeof page.result === 'string' ? page.result.trim() : '';
 }
 
-/** What to look up for the newest message; "" for nothing, also where no model can say it. */
-async function wantedOf(talk: readonly ChatTurn[], signal: AbortSignal): Promise<string> {
+/** What to look up for the newest message; "" for nothing, undefined where no model could say it. */
+async function wantedOf(talk: readonly ChatTurn[], signal: AbortSignal): Promise<string | undefined> {
   const today = `${localDateStr()} ${weekdayOf(new Date())}`;
   const content = lookupQuestion(talk, Store.load('userData')?.city ?? '', today);
   const question = {
@@ -65,7 +65,8 @@ async function wantedOf(talk: readonly ChatTurn[], signal: AbortSignal): Promise
     maxTokens: 300,
     timeoutMs: ASK_MS,
   };
-  return lookupIn((await patiently(modules.askBackgroundModel?.(question), ASK_MS, signal)) ?? '');
+  const reply = await patiently(modules.askBackgroundModel?.(question), ASK_MS, signal);
+  return reply ? lookupIn(reply) : undefined;
 }
 
 /**
@@ -80,7 +81,9 @@ export async function runWebSearchForChat(talk: readonly ChatTurn[], signal: Abo
     return { sources: text ? [{ title: link, url: link }] : [], context: linkContext(link, text || null) };
   }
   const query = asksNothing(message) ? '' : await wantedOf(talk, signal);
-  if (!query || signal.aborted) return null;
+  if (query === '' || signal.aborted) return null;
+  // Else the chat asks for the switch that is on already.
+  if (query === undefined) return { sources: [], context: NOTHING_FOUND };
   const asked = bridge?.ipc.invoke('web-search', { query, num: RESULTS });
   const answer = await patiently(asked, SEARCH_MS, signal);
   tellOnce(answer?.result?.notice);
