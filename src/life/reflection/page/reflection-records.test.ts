@@ -86,7 +86,7 @@ test('from the fifth reflection on, each save asks once for a portrait of the la
   ]);
 });
 
-test('a portrait ends with a whole sentence, and one that comes late takes no newer one away', async () => {
+test('a portrait is plain words that end with a whole sentence, and one that comes late takes no newer one away', async () => {
   void Store.save(
     'dailyReflections',
     [1, 2, 3, 4, 5].map((day) => entry(`2026-01-0${day}`)),
@@ -95,7 +95,7 @@ test('a portrait ends with a whole sentence, and one that comes late takes no ne
   reflections.setReflectionAICallFn((_prompt, done) => answers.push((text) => done(null, text)));
   const [early, late] = [reflections.regenerateReflectionSummary(), reflections.regenerateReflectionSummary()];
   await expect.poll(() => answers).toHaveLength(2);
-  answers[1]!(`${'你最近很累，'.repeat(40)}但一直在努力。${'你'.repeat(100)}`);
+  answers[1]!(`以下是你的画像：\n# ${'你最近很累，'.repeat(40)}但一直在努力。${'你'.repeat(100)}`);
   await late;
   answers[0]!('旧的');
   await early;

@@ -1,6 +1,7 @@
 import { eveningDay } from '../../../base/data/shared/dates';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { cutText, withoutHalfSentence } from '../../../base/data/shared/text';
+import { bareText } from '../../../chat/models/shared/bare-text';
 import { bring } from '../../../shell/modules/page/later';
 import { followUp, modules } from '../../../shell/modules/page/modules';
 import { discard } from '../../../shell/recycle/page/trash';
@@ -8,6 +9,7 @@ import { type Changes, keep } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import { inKeyOrder } from '../../../shell/store/shared/order';
 import type { Day, ReflectionPoint, ReflectionRecord, ReflectionSummary } from '../../../shell/store/shared/records';
+import { wordsOf } from '../../../shell/ui/shared/emphasis';
 import { questionsOf, type ReflectionQuestion } from '../shared/daily-questions';
 import { buildSummaryPrompt, PORTRAIT_RECORDS, pickLatestFiveReflections } from '../shared/portrait';
 
@@ -130,7 +132,8 @@ export async function regenerateReflectionSummary(): Promise<string> {
   const latest = pickLatestFiveReflections(getReflections());
   if (latest.length < PORTRAIT_RECORDS) throw new Error('至少需要 5 条记录');
   const asked = ++lastAsked;
-  const summary = withoutHalfSentence((await ask(buildSummaryPrompt(latest))).trim(), SUMMARY_LENGTH);
+  const answer = wordsOf(bareText(await ask(buildSummaryPrompt(latest)))).trim();
+  const summary = withoutHalfSentence(answer, SUMMARY_LENGTH);
   if (!summary) throw new Error('摘要为空');
   if (asked < lastAnswered) return summary;
   lastAnswered = asked;
