@@ -100,6 +100,7 @@ test.each([
   ['好@@ACTION_START[{"type":"a"}]\n\n记上啦', { text: '好\n\n记上啦', actions: [{ type: 'a' }] }, false],
   ['好\n\n@@ACTION{"action":"a"}\n\n再见', { text: '好\n\n\n\n再见', actions: [{ type: 'a' }] }, false],
   ['好@@EMOTION_START{"id":"happy"}', { text: '好', emotionId: 'happy' }, false],
+  ['好\n@@EMOTION_START happy', { text: '好' }, false],
   ['好@@EMOTION_START{"id":"happy"}\n@@ACTION_START[{"type":"a"}]', { text: '好', actions: [{ type: 'a' }] }, false],
   ['@@ACTION_START[{"type":"a"},{"type":"b","te', { text: '', actions: [{ type: 'a' }] }, true],
   [

@@ -112,6 +112,7 @@ export function withEnds(raw: string): string {
   return text.replace(STARTED, (marker, kind) => {
     const [end, start] = [`@@${kind}_END`, `@@${kind}_START`];
     const rest = marker.slice(start.length);
+    if (kind === 'EMOTION' && /^\s*\w+\s*$/.test(rest)) return marker + end;
     // Who speaks of markers writes none.
     if (marker.includes(end) || !/^\s*(?:```\w*\s*)?[[{<]/.test(rest)) return marker;
     const length = jsonEnd(rest);

@@ -26,7 +26,7 @@ import { BrokenOff } from '../../models/shared/model-error';
 import { asksForDialogue } from '../../models/shared/own-turn';
 import { isUnreadable } from '../../models/shared/refusals';
 import { EMPTY_REPLY } from '../../models/shared/reply-reader';
-import { claimsWrite, isBooked, typedText, wantsEntry } from '../shared/entry-words';
+import { claimsDeed, claimsWrite, isBooked, typedText, wantsEntry } from '../shared/entry-words';
 import { END_EXPLANATION, EXPLANATION_NOTE, hiddenNotes, openCardNote } from '../shared/hidden-notes';
 import { parseQuickInput } from '../shared/quick-input';
 import { chatState } from './chat-state';
@@ -77,7 +77,7 @@ export async function answer(sent: string, kept?: Promise<boolean>): Promise<voi
     const typed = explanation && sent.includes(explanation) ? '' : typedText(sent);
     const { raw, search, ending } = await ask(typed, question?.ts, reply, controller, explanation);
     const hasLeft = explanation !== '' && typed !== '' && speaksOfElse(typed, raw);
-    const claims = typed !== '' && (hasLeft || !explanation) && onlyClaims(typed, raw);
+    const claims = (hasLeft || !explanation) && onlyClaims(typed, raw);
     await conclude(reply, raw, { ending, search, claims });
     if (hasLeft) modules.KnowledgeFeynman?.endExercise();
     isAnswered = true;
@@ -216,6 +216,8 @@ function onlyClaims(typed: string, raw: string): boolean {
   const whole = withEnds(raw);
   const { text, actions } = parseReply(whole);
   if (actions?.some(({ type }) => type !== END_EXPLANATION) || hasBrokenActions(whole)) return false;
+  // A button's question is answered with what is in the books.
+  if (!typed) return claimsDeed(text);
   // The reply itself claims nothing.
   if (!claimsWrite(text, '') && isBooked(typed, Store.load('transactions', []), localDateStr())) return false;
   const isNew = wantsEntry(typed) || parseQuickInput(typed, new Date()) !== null;

@@ -33,8 +33,17 @@ test.each([
 });
 
 test('what was done for the user is told apart from what they did, and from offers', () => {
-  expect(claimsDeed('三条没做完，我帮你把它们都挪到明天了，记得看')).toBe(true);
-  for (const report of ['工资入账 9850 元，账也都记上了。', '要不要我帮你把它们挪到明天？'])
+  for (const claim of [
+    '三条没做完，我帮你把它们都挪到明天了，记得看',
+    '我已经帮你把总结写进今天的日记里啦～',
+    '已经帮你把单词目标调整为每天50个，书延期到1月31日。',
+  ])
+    expect(claimsDeed(claim)).toBe(true);
+  for (const report of [
+    '工资入账 9850 元，账也都记上了。',
+    '要不要我帮你把它们挪到明天？',
+    '我帮你把单词调到每天 15 个',
+  ])
     expect(claimsDeed(report)).toBe(false);
 });
 
