@@ -40,7 +40,7 @@ test('once a day the profile is written anew from what the AI may read', async (
 
   const [first, second] = server.requests.map(({ body }) => String(body.messages[0]?.content));
   expect(first).toMatch(/【用户资料】\n称呼：小林$/);
-  expect(second).toContain('【日记】\n2026-03-06：雨天去看了海');
+  expect(second).toContain('【日记】\n前天 3月6日 周五日记：雨天去看了海');
   expect(second).toContain(`【已有画像】\n${PROFILE}`);
 });
 

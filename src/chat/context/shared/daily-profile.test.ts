@@ -8,7 +8,7 @@ test.each([
   [`\`\`\`${GOOD}\`\`\``, { profile: GOOD }],
   [`以下是根据记录整理的用户画像：\n\n**性格**：\n${GOOD}`, { profile: `**性格**：\n${GOOD}` }],
   [GOOD.slice(1), { refused: '只有 39 字' }],
-  [`${GOOD}【心情/签到】`, { refused: '含有「【心情」，共 47 字' }],
+  [`${GOOD}【签到和心情】`, { refused: '含有「【签到和心情】」，共 47 字' }],
 ])('reads an answer', (answer, result) => {
   expect(readProfile(answer)).toEqual(result);
 });

@@ -49,7 +49,7 @@ export function nudges(records: UserRecords): string {
 }
 
 /** Lines in their order, each told once. What fails costs only itself. */
-class Told {
+export class Told {
   private readonly lines = new Set<string>();
 
   /** With its title, unless there is nothing to tell. */
@@ -103,14 +103,16 @@ function typedText(message: string): string {
   return cutText(`${rest}\n${quote}`.trim(), READ_CHARS);
 }
 
-/** What each area holds of some days, without what would stand there for anybody. */
+/** What is told of the user's records, without what would stand there for anybody. */
+export function ownLines(records: UserRecords, tell: (records: UserRecords) => Lines | undefined): string[] {
+  const usual = new Set(tell(records.none));
+  return (tell(records) ?? []).filter((line): line is string => !!line && !usual.has(line));
+}
+
+/** What each area holds of some days. */
 export const periodParts = (records: UserRecords, period: Period): { title: string; lines: string[] }[] =>
   allowed(records)
-    .map((area) => {
-      const usual = new Set(area.during?.(records.none, period));
-      const lines = (area.during?.(records, period) ?? []).filter((line) => line && !usual.has(line)) as string[];
-      return { title: area.title, lines };
-    })
+    .map(({ title, during }) => ({ title, lines: ownLines(records, (of) => during?.(of, period)) }))
     .filter(({ lines }) => lines.length > 0);
 
 function switchedOff(records: UserRecords): string {

@@ -1,12 +1,31 @@
 import { wordsOn } from '../../../../../desk/work-mode/shared/records';
-import type { wmProject } from '../../../../../shell/store/shared/records';
-import { byFolder, folderNames, titleOf } from '../../record-texts';
+import type { StickyNote, wmProject } from '../../../../../shell/store/shared/records';
+import type { UserRecords } from '../../user-records';
 import { type Area, searchable } from '../area';
 import { brief, listed } from '../telling';
 
 const SHOWN_TITLES = 8;
 const SHOWN_PROJECTS = 8;
 const MAX_TITLE = 20; // characters
+
+const titleOf = ({ title }: { title: string }): string => title || '无标题';
+
+/** Gives each note the name of its folder. */
+function folderNames(records: UserRecords): (note: StickyNote) => string {
+  const names = new Map(records.list('stickyFolders').map(({ id, name }) => [id, name]));
+  return ({ folderId }) => names.get(folderId ?? '') ?? '未分类';
+}
+
+/** In the order in which the notes first name the folders. */
+function byFolder(records: UserRecords): Map<string, StickyNote[]> {
+  const folderOf = folderNames(records);
+  const folders = new Map<string, StickyNote[]>();
+  for (const note of records.list('stickynotes')) {
+    const folder = folderOf(note);
+    folders.set(folder, [...(folders.get(folder) ?? []), note]);
+  }
+  return folders;
+}
 
 /** Notes without a title are known by how they begin. */
 const nameOf = ({ title, content }: { title: string; content: string }): string =>
