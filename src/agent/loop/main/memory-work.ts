@@ -10,15 +10,14 @@ import { summarizeToDaily } from '../../memory/main/conveyor/daily-summary';
 import type { MemoryCall } from '../../memory/main/conveyor/files';
 import { rollDailyWindow } from '../../memory/main/conveyor/fold';
 import { fragmentPath, keepFragment, summarizeKept } from '../../memory/main/conveyor/fragments';
-import { extractTranscript } from '../../memory/main/conveyor/transcript';
+import { transcriptOf } from '../../memory/main/conveyor/transcript';
 import { runDeepMemoryScan } from '../../memory/main/facts/deep-memory';
-import { hideTokens } from '../../security/shared/session-map';
-import { ownMessages } from '../../shared/messages';
-import { extractContentText } from '../../shared/token-estimate';
 import type { Conversation } from './conversation';
 import type { UtilityCost } from './usage';
 
 const TURNS_BETWEEN = 10;
+/** What somebody says at once, as far as the day's summary hears of it. */
+const MAX_SAID = 500; // characters
 
 export const memoryDirOf = ({ userData }: Pick<MainContext, 'userData'>): string => join(userData, 'memory');
 
@@ -107,8 +106,8 @@ export class MemoryWork {
     // After a compaction all messages stand in other places.
     if (generation !== this.generation) this.watermark = 1;
     this.generation = generation;
-    const { text, endIndex } = extractTranscript(ownMessages(messages), this.watermark, extractContentText);
-    return { transcript: hideTokens(text), dateStr: localDateStr(now()), workDir, endIndex };
+    const transcript = transcriptOf(messages, this.watermark, MAX_SAID);
+    return { transcript, dateStr: localDateStr(now()), workDir, endIndex: messages.length };
   }
 
   private keepRest(path: string): void {

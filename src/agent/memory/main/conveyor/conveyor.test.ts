@@ -12,7 +12,7 @@ import { summarizeToDaily } from './daily-summary';
 import { rollDailyWindow } from './fold';
 import { fragmentPath, keepFragment, summarizeKept } from './fragments';
 import { PinMemoryTool, UnpinMemoryTool } from './pin-tools';
-import { extractTranscript } from './transcript';
+import { transcriptOf } from './transcript';
 
 const TODAY = '2026-03-05';
 
@@ -43,35 +43,45 @@ function memory(files: Record<string, string> = {}, ...answers: UtilityAnswer[])
   };
 }
 
-test('a fragment holds what was said, and of the tools only their names and failures', () => {
+test('the memory hears what a task has said and what failed, without secrets and earlier tasks', () => {
   const call = (name: string) => ({ id: name, type: 'function' as const, function: { name, arguments: '{}' } });
-  const { text, endIndex } = extractTranscript(
-    [
-      { role: 'system', content: '提示词' },
-      { role: 'system', content: '[上下文已压缩]\n做了一半\n还剩一半' },
-      { role: 'user', content: ' 接着\n\n做 ' },
-      { role: 'assistant', content: '', tool_calls: [call('a'), call('b'), call('a')] },
-      { role: 'tool', content: '{"success":true,"data":"秘密"}' },
-      { role: 'tool', content: '{"success":false,"error":"磁盘已满"}' },
-      { role: 'tool', content: '不是 JSON' },
-      {},
-      { role: 'assistant', content: `做完了${'。'.repeat(600)}` },
-    ],
-    0,
-  );
-  expect(text.split('\n')).toEqual([
+  const task = { role: 'user', isTask: true } as const;
+  const messages: ChatMessage[] = [
+    { role: 'system', content: '提示词' },
+    { role: 'user', content: '昨天的事' },
+    { role: 'system', content: '[上下文已压缩]\n做了一半\n还剩一半' },
+    { ...task, content: [{ type: 'text', text: ' 电话 [[SEC:0001]] ' }] },
+    { role: 'assistant', content: '', tool_calls: [call('a'), call('b'), call('a')] },
+    { role: 'tool', content: '{"success":true,"error":null,"data":"秘密"}' },
+    { role: 'tool', content: '{"success":false,"error":"用户没有同意","data":{"denied":true}}' },
+    { role: 'tool', content: JSON.stringify({ success: false, error: `没找到${'。'.repeat(300)}` }) },
+    { role: 'tool', content: '不是 JSON' },
+    { role: 'assistant', content: '做完了' },
+  ];
+  expect(transcriptOf(messages).split('\n')).toEqual([
     '背景（此前对话的压缩摘要）：做了一半',
     '还剩一半',
-    '用户：接着 做',
+    '用户：电话 （已隐去）',
     'Lorwen： [使用工具: a/b]',
-    '工具执行失败：磁盘已满',
-    `Lorwen：做完了${'。'.repeat(497)}`,
+    '（上面这一步用户没有同意，没有做）',
+    `工具执行失败：没找到${'。'.repeat(197)}`,
+    'Lorwen：做完了',
   ]);
-  expect(endIndex).toBe(9);
-  const long = extractTranscript(Array(20).fill({ role: 'user', content: '很'.repeat(500) }), 1).text;
-  expect(long).toMatch(/^\[更早的对话已省略\]\n很/);
-  expect(long.split('\n').slice(1).join('\n')).toHaveLength(6000);
-  expect(extractTranscript([{ role: 'user', content: '短' }], 5)).toEqual({ text: '', endIndex: 1 });
+  expect(transcriptOf(messages, 9)).toBe('Lorwen：做完了');
+  expect(transcriptOf(messages, 10)).toBe('');
+});
+
+test('of a long task the memory hears the newest part, and who asked for a long text', () => {
+  const long = transcriptOf(Array.from({ length: 20 }, () => ({ role: 'user', content: '很'.repeat(400) })));
+  expect(long).toMatch(/^用户：很/);
+  expect(long.length).toBeLessThanOrEqual(6000);
+  const letter = '此致敬礼'.repeat(2000);
+  const written = transcriptOf([
+    { role: 'user', content: `我做外贸，帮我改这封信：${letter}` },
+    { role: 'assistant', content: letter },
+  ]);
+  expect(written).toMatch(/^用户：我做外贸/);
+  expect(written.length).toBeLessThan(2500);
 });
 
 test('a day has one summary, into which each fragment is worked once', async () => {
@@ -374,18 +384,17 @@ test.each(['用户', '茶'])('"%s" alone forgets no diary', async (content) => {
 });
 
 test('a conversation doesn’t bring back what was forgotten in it', () => {
-  const forgetting = (content: string): Partial<ChatMessage> => {
+  const forgetting = (content: string): ChatMessage => {
     const call = { name: 'unpin_memory', arguments: JSON.stringify({ content }) };
-    return { role: 'assistant', tool_calls: [{ id: 'a', type: 'function', function: call }] };
+    return { role: 'assistant', content: '', tool_calls: [{ id: 'a', type: 'function', function: call }] };
   };
-  const messages: Partial<ChatMessage>[] = [
-    {},
+  const messages: ChatMessage[] = [
     { role: 'user', content: '忘掉我喜欢乌龙茶这件事，再帮我写周报' },
     forgetting('用户喜欢乌龙茶'),
     { role: 'assistant', content: '好，你喜欢乌龙茶的事忘掉了。周报写好了。' },
   ];
   messages.push({ role: 'user', content: 'JavaScript 那边也改一下' }, forgetting('Java'));
-  const { text } = extractTranscript(messages, 0);
+  const text = transcriptOf(messages);
   expect(text).toContain('JavaScript');
   expect(text).not.toContain('乌龙茶');
   expect(text).toContain('再帮我写周报');

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { scriptedUtility } from '../../../../../testing/utility-model';
 import { _resetThrottle, runDeepMemoryScan } from './deep-memory';
-import { extractTranscript, parseFactsFromLLM } from './extract-facts';
+import { parseFactsFromLLM } from './extract-facts';
 import { getFactStore } from './fact-store';
 
 beforeEach(_resetThrottle);
@@ -122,38 +122,6 @@ test('without a model or folders there is no scan', async () => {
   expect(await scan({ apiConfig: {} })).toMatchObject({ ok: false, error: '小工具模型未配置，跳过 deep-memory 扫描' });
   expect(await scan({ sessionsDir: '' })).toMatchObject({ ok: false, error: '记忆目录或会话存档目录不可用' });
   expect(await scan()).toMatchObject({ ok: true, archivesProcessed: 0, model: '', local: false });
-});
-
-test('of a conversation the model gets what it needs, without secrets and earlier tasks', () => {
-  const text = extractTranscript([
-    { role: 'system', content: '提示词' },
-    { role: 'user', content: '昨天的事' },
-    { role: 'system', content: '[上下文已压缩]\n前半段' },
-    { role: 'user', content: [{ type: 'text', text: '电话 [[SEC:0001]]' }, { type: 'image_url' }], isTask: true },
-    { role: 'assistant', content: null, tool_calls: [{ function: { name: 'grep' } }] },
-    { role: 'tool', content: '{"success":true}' },
-    { role: 'tool', content: '{"success":true,"error":null,"data":"no error"}' },
-    { role: 'tool', content: '{"success":false,"error":"用户没有同意","data":{"denied":true}}' },
-    { role: 'tool', content: JSON.stringify({ success: false, error: `没找到${'。'.repeat(300)}` }) },
-    'odd',
-  ]);
-  expect(text.split('\n')).toEqual([
-    '[历史摘要] 前半段',
-    '用户：电话 （已隐去）',
-    '[调用工具] grep',
-    '（上面这一步用户没有同意，没有做）',
-    `[工具结果-失败] 没找到${'。'.repeat(197)}`,
-  ]);
-  const long = extractTranscript(Array.from({ length: 20 }, () => ({ role: 'user', content: '很'.repeat(400) })));
-  expect(long).toMatch(/^用户：很/);
-  expect(long.length).toBeLessThanOrEqual(6000);
-  const letter = '此致敬礼'.repeat(2000);
-  const written = extractTranscript([
-    { role: 'user', content: `我做外贸，帮我改这封信：${letter}` },
-    { role: 'assistant', content: letter },
-  ]);
-  expect(written).toMatch(/^用户：我做外贸/);
-  expect(written.length).toBeLessThan(2500);
 });
 
 test.each([

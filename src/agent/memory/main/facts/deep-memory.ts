@@ -2,15 +2,17 @@ import { readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { attempt } from '../../../../base/data/shared/attempt';
 import { DAY_MS, localDateStr } from '../../../../base/data/shared/dates';
-import { errorMessage, parseJson, recordOf } from '../../../../base/data/shared/objects';
+import { errorMessage, parseJson, recordOf, recordsOf } from '../../../../base/data/shared/objects';
 import { removeFileSync } from '../../../../base/files/main/atomic';
 import { firstLine, linesFromEnd } from '../../../../base/files/main/text-file';
 import { isModelConfigComplete, type UtilityCallResult } from '../../../../chat/models/main/utility-model';
 import { notOk } from '../../../../shell/bridge/shared/failures';
 import type { DeepMemoryScanResult } from '../../../../shell/bridge/shared/types';
 import { ARCHIVE_END } from '../../../main/archive';
+import type { ChatMessage } from '../../../shared/messages';
 import type { MemoryCall } from '../conveyor/files';
-import { extractFacts, extractTranscript } from './extract-facts';
+import { transcriptOf } from '../conveyor/transcript';
+import { extractFacts } from './extract-facts';
 import { type FactStore, getFactStore, type ScanState } from './fact-store';
 
 const MIN_SCAN_INTERVAL_MS = 3_600_000;
@@ -106,7 +108,7 @@ function filterDirtyArchives(files: readonly ArchiveFile[], meta: Readonly<ScanS
 
 interface Left {
   /** The conversation as its last whole turn holds it. */
-  messages: unknown[];
+  messages: ChatMessage[];
   workDir?: string;
   /** Nobody goes on with the task. */
   isDone: boolean;
@@ -121,7 +123,7 @@ function readArchive(path: string): Left {
       const { type, messages } = recordOf(parseJson(line));
       if (type === 'done') left.isDone = true;
       if (type !== 'turn') continue;
-      return { ...left, messages: Array.isArray(messages) ? messages : [] };
+      return { ...left, messages: recordsOf<ChatMessage>(messages) };
     }
   } catch {
     // It has gone meanwhile.
@@ -170,7 +172,7 @@ class Scan {
   private async read({ path, taskId }: ArchiveFile): Promise<boolean> {
     try {
       const { messages, workDir, isDone } = readArchive(path);
-      const { facts, usage, model, local } = await extractFacts(extractTranscript(messages), {
+      const { facts, usage, model, local } = await extractFacts(transcriptOf(messages), {
         ...this.options,
         workDir,
         known: this.store.load().map(({ content }) => content),

@@ -1,20 +1,11 @@
-import { isRecord, recordOf, recordsOf } from '../../../../base/data/shared/objects';
-import { withoutMiddle } from '../../../../base/data/shared/text';
+import { recordOf, recordsOf } from '../../../../base/data/shared/objects';
 import { type ChatTurn, callUtilityModel, type UtilityCallResult } from '../../../../chat/models/main/utility-model';
 import { jsonIn, wholeObjects } from '../../../../chat/models/shared/json-reply';
 import { withoutThoughts } from '../../../../chat/models/shared/thought-filter';
-import { hideTokens } from '../../../security/shared/session-map';
-import { type ChatMessage, COMPACTED, callsOf, ownMessages } from '../../../shared/messages';
-import { withoutForgotten } from '../../shared/forgotten';
 import { isAbout } from '../../shared/tokenize';
 import { type MemoryCall, placeOf } from '../conveyor/files';
-import { troubleIn } from '../conveyor/transcript';
 
-const MAX_TRANSCRIPT_CHARS = 6000;
 const MIN_TRANSCRIPT_CHARS = 20;
-/** Of a single text, where all of them are too long: an article that was written would hide who asked for it. */
-const MAX_TEXT_CHARS = 1000;
-const MAX_FAILURE = 200; // characters
 const MAX_TAG_CHARS = 40;
 const EXTRACT_MAX_TOKENS = 1500;
 
@@ -34,56 +25,6 @@ const MAX_KNOWN = 20;
 interface ExtractedFact {
   content: string;
   tags: string[];
-}
-
-/** What a task's conversation tells about the user, its newest part when it is long. */
-export function extractTranscript(messages: readonly unknown[]): string {
-  const own = ownMessages(recordsOf<ChatMessage>(messages));
-  const told = (longest?: number): string => {
-    const lines = own.flatMap((message) => linesOf(message, longest));
-    return hideTokens(withoutForgotten(lines.join('\n').trim(), own));
-  };
-  const whole = told();
-  if (whole.length <= MAX_TRANSCRIPT_CHARS) return whole;
-  const text = told(MAX_TEXT_CHARS);
-  if (text.length <= MAX_TRANSCRIPT_CHARS) return text;
-  const tail = text.slice(-MAX_TRANSCRIPT_CHARS);
-  // The first line is only the end of one.
-  return tail.indexOf('\n') > 0 ? tail.slice(tail.indexOf('\n') + 1) : tail;
-}
-
-function linesOf(message: Partial<ChatMessage>, longest = Number.POSITIVE_INFINITY): string[] {
-  const text = withoutMiddle(textOf(message.content), longest);
-  switch (message.role) {
-    case 'system': {
-      const summary = text.replace(COMPACTED, (mark, at) => (at === 0 ? '' : mark)).trim();
-      return text.includes('上下文已压缩') && summary ? [`[历史摘要] ${summary}`] : [];
-    }
-    case 'user':
-      return text ? [`用户：${text}`] : [];
-    case 'assistant': {
-      const tools = callsOf(message).flatMap((call) => call.function?.name || []);
-      return [text && `Lorwen：${text}`, tools.length > 0 ? `[调用工具] ${tools.join(', ')}` : ''].filter(Boolean);
-    }
-    case 'tool': {
-      const trouble = troubleIn(
-        textOf(message.content),
-        (failure) => `[工具结果-失败] ${failure.slice(0, MAX_FAILURE)}`,
-      );
-      return trouble ? [trouble] : [];
-    }
-    default:
-      return [];
-  }
-}
-
-function textOf(content: unknown): string {
-  if (!Array.isArray(content)) return typeof content === 'string' ? content : '';
-  const textIn = (block: unknown): unknown => (isRecord(block) ? (block.type === 'text' ? block.text : '') : block);
-  return content
-    .map(textIn)
-    .filter((text) => typeof text === 'string' && text)
-    .join('\n');
 }
 
 /** Rejects when the model has no answer. A transcript that says nothing needs no model. */
