@@ -258,6 +258,14 @@ test.each([
   expect(digest(said, ALL, { diaries })).toMatch(/^2024年1月5日 周五日记：….*医保能报六成.*…$/m);
 });
 
+test('a login in a note without a title is told only to who asks for it', () => {
+  const stickynotes = ['wifi密码 lanmao2046', '测试账号：demo07 / spring-88', '账号申请流程'].map((content) => ({
+    content,
+  }));
+  expect(digest('早上好', ALL, { stickynotes })).toContain('「wifi密码」、「测试账号」、「账号申请流程」');
+  expect(digest('家里wifi密码多少', ALL, { stickynotes })).toContain('lanmao2046');
+});
+
 test('a broken record costs only its own part', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const text = digest('门锁密码', ALL, { ...DATA, diaries: [{ id: 'diary_1', date: '2026-06-18' }] });

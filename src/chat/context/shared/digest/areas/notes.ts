@@ -2,6 +2,7 @@ import { wordsOn } from '../../../../../desk/work-mode/shared/records';
 import type { StickyNote, wmProject } from '../../../../../shell/store/shared/records';
 import type { UserRecords } from '../../user-records';
 import { type Area, searchable } from '../area';
+import { NAMES_LOGIN } from '../nearest';
 import { brief, listed } from '../telling';
 
 const SHOWN_TITLES = 8;
@@ -27,9 +28,12 @@ function byFolder(records: UserRecords): Map<string, StickyNote[]> {
   return folders;
 }
 
+/** "lanmao2046" in "wifi密码 lanmao2046": only who asks for it is told. */
+const LOGIN = new RegExp(`(?<=${NAMES_LOGIN.source})[^a-z\\d]*[a-z\\d].*`, 'is');
+
 /** Notes without a title are known by how they begin. */
 const nameOf = ({ title, content }: { title: string; content: string }): string =>
-  `「${brief(title || content, MAX_TITLE)}」`;
+  `「${brief((title || content).replace(LOGIN, ''), MAX_TITLE)}」`;
 
 export const stickyNotes: Area = {
   title: '便利贴',
