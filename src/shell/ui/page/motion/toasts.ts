@@ -40,7 +40,7 @@ const readingTime = (text: string): number => NOTICE_TIME + CHARACTER_TIME * tex
 /** Once it could be read, and nobody is at it any more. */
 function leaveWhenRead(notice: HTMLElement, seconds: number, leave: () => void): void {
   const look = (): void => {
-    if (isPointedAt(notice) || notice.contains(document.activeElement)) setTimeout(look, LOOK_EVERY_MS);
+    if (isPointedAt(notice) || notice.contains(notice.ownerDocument.activeElement)) setTimeout(look, LOOK_EVERY_MS);
     else leave();
   };
   setTimeout(look, seconds * 1000);
