@@ -191,6 +191,14 @@ test('without a model, and with one that fails, nothing that was given is lost',
   };
   const app = await openCards({ data });
   const { page } = app;
+  await app.without('knowledgeCards', async () => {
+    await addText(page, '磁盘满了');
+    await app.told('没能存下来');
+  });
+  await add(page, '粘贴文字蒸馏');
+  expect(await page.inputValue('#knowledge-text-input')).toBe('磁盘满了');
+  await page.fill('#knowledge-text-input', '');
+  await page.keyboard.press('Escape');
   const rounds = [() => {}, () => server.answer({ status: 401, body: { error: { message: '额度用完了' } } })];
   for (const [round, prepare] of rounds.entries()) {
     prepare();

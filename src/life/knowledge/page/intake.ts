@@ -1,4 +1,5 @@
 import { byId, onClick } from '../../../base/dom/page/elements';
+import { clearedWhen } from '../../../base/dom/page/fields';
 import { plainAddress } from '../../../base/net/shared/addresses';
 import { setBoxText } from '../../../shell/ui/page/conversation/box-text';
 import { Dialog } from '../../../shell/ui/page/dialog';
@@ -24,13 +25,11 @@ const textDialog = new Dialog('knowledge-text-modal', {
 });
 const guide = new Dialog('knowledge-help-modal');
 const textField = (): HTMLTextAreaElement => byId('knowledge-text-input', HTMLTextAreaElement)!;
-/** Could not be stored, and is there again when the dialog opens next. */
-let refused = '';
 
 export const ADD_MENU: readonly MenuEntry[] = [
   { label: '手动新建', icon: '#i-pen-line', act: () => openCardEditor('', openCardView) },
   { label: '粘贴链接蒸馏', icon: '#i-link', act: () => void takeLink() },
-  { label: '粘贴文字蒸馏', icon: '#i-text', act: openTextDialog },
+  { label: '粘贴文字蒸馏', icon: '#i-text', act: () => textDialog.open(textField()) },
   { label: '贴图蒸馏（≤4 张）', icon: '#i-image', act: () => byId('knowledge-files')?.click() },
   { label: '各平台怎么蒸？看对照表', icon: '#i-circle-question-mark', act: () => guide.open() },
 ];
@@ -59,18 +58,11 @@ async function takeLink(): Promise<void> {
   else showToast('请以 http/https 开头', 'warning');
 }
 
-function openTextDialog(): void {
-  textField().value ||= refused;
-  refused = '';
-  textDialog.open(textField());
-}
-
 async function takeText(): Promise<void> {
   const text = textField().value.trim();
   if (!text) return showToast('先粘贴一段文字', 'warning');
   textDialog.close();
-  textField().value = '';
-  if (!(await announce(runFromText(text)))) refused = text;
+  await clearedWhen(announce(runFromText(text)), [textField()]);
 }
 
 function takePictures(files: Iterable<File>): void {
