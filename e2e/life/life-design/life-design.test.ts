@@ -192,6 +192,17 @@ test('whoever comes and goes, stops and types in between loses nothing, and no w
   expect(await page.inputValue('#ai-input')).toBe('排队的');
   await expect.poll(() => said(app)).toEqual(['开场白', '给设计的', '说到一半', '欢迎回来']);
 
+  // What the disk refuses is there again, with what it quotes.
+  await page.evaluate(() => window.addAIQuote?.('欢迎回来'));
+  await app.without('lifeDesignSession', async () => {
+    await send(page, '谢谢');
+    await app.told('数据保存到磁盘失败');
+    await page.waitForSelector('#ai-quote-bar >> text=欢迎回来');
+  });
+  expect(await page.inputValue('#ai-input')).toBe('谢谢');
+  await page.click('#ai-quote-bar [title=移除这条引用]');
+  await idle(page);
+
   // A refusal of the service is shown, but it is no word of hers.
   replies = [{ status: 401 }];
   await send(page, '再说一次');

@@ -1,7 +1,7 @@
 import { byId } from '../../../base/dom/page/elements';
-import { setBoxText } from '../../../shell/ui/page/conversation/box-text';
+import { giveBack, setBoxText } from '../../../shell/ui/page/conversation/box-text';
 import { Composer, type ComposerAction } from '../../../shell/ui/page/conversation/composer';
-import { Quotes } from '../../../shell/ui/page/conversation/quotes';
+import { type Quote, Quotes } from '../../../shell/ui/page/conversation/quotes';
 import { chatState } from './chat-state';
 import { guidedTalk, isGuidedIn } from './guided-talk';
 
@@ -64,6 +64,12 @@ export const inputBox = (): HTMLTextAreaElement | null => byId('ai-input', HTMLT
 export function setInputText(text: string): void {
   const box = inputBox();
   if (box) setBoxText(box, text);
+}
+
+/** What didn't go out is there to be sent again. */
+export function giveMessageBack(text: string, quoted: readonly Quote[] = []): void {
+  giveBack(composer.box, text);
+  quotes.add(...quoted);
 }
 
 /** False: refused, and the user was told. */

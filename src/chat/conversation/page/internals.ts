@@ -8,7 +8,7 @@ import { answer } from './answer';
 import { chatState, endReply, nextIdle, stopAIStream } from './chat-state';
 import { showFeeling } from './companion';
 import { isConfigured, sendRefusal } from './configuration';
-import { composer, quotes } from './input-box';
+import { composer, giveMessageBack, quotes } from './input-box';
 import { queueAIInterrupt, returnInterrupts } from './interrupts';
 import {
   appendBubble,
@@ -51,6 +51,7 @@ export const chatInternals = {
   queueAIInterrupt,
   returnInterrupts,
   takeQuotes: () => quotes.take(),
+  giveMessageBack,
   stopAIStream,
   endReply,
   nextIdle,

@@ -1,9 +1,8 @@
 import { modules } from '../../../shell/modules/page/modules';
-import { giveBack } from '../../../shell/ui/page/conversation/box-text';
 import { showToast } from '../../../shell/ui/page/toast';
 import { chatState } from './chat-state';
 import { sendRefusal } from './configuration';
-import { composer, setInputText } from './input-box';
+import { composer, giveMessageBack, setInputText } from './input-box';
 
 /** Keeps a text until the reply that is coming has ended. */
 export function queueAIInterrupt(text: string): void {
@@ -31,7 +30,7 @@ export function returnInterrupts(): void {
 }
 
 function returnToBox(text: string): void {
-  giveBack(composer.box, text);
+  giveMessageBack(text);
   if (chatState._aiUserStopped) composer.holdStopped();
   showToast('插话内容已退回输入框', 'info');
 }

@@ -2,9 +2,8 @@ import { byId, onClick, setText } from '../../../base/dom/page/elements';
 import { distillNotice } from '../../../life/knowledge/shared/distill-result';
 import { notOk } from '../../../shell/bridge/shared/failures';
 import { modules } from '../../../shell/modules/page/modules';
-import { giveBack } from '../../../shell/ui/page/conversation/box-text';
 import { showToast } from '../../../shell/ui/page/toast';
-import { inputBox, setInputText } from './input-box';
+import { giveMessageBack, inputBox, setInputText } from './input-box';
 
 interface Offer {
   text: string;
@@ -60,7 +59,7 @@ async function distill(): Promise<void> {
   const result = await modules.KnowledgeDistill.runFromUrl(taken.url).catch(notOk);
   showToast(...distillNotice(result, '已蒸馏成知识卡'));
   if (result.ok) modules.KnowledgeModule?.bumpNewBadge();
-  else if (isLinkAlone) giveBack(inputBox()!, taken.text);
+  else if (isLinkAlone) giveMessageBack(taken.text);
 }
 
 /** `onPrimaryAction` sends what stands in the box. */

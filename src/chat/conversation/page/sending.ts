@@ -1,6 +1,5 @@
 import { byId } from '../../../base/dom/page/elements';
 import { keeping } from '../../../shell/store/page/keep';
-import { giveBack } from '../../../shell/ui/page/conversation/box-text';
 import { withQuotes } from '../../../shell/ui/page/conversation/quotes';
 import { showToast } from '../../../shell/ui/page/toast';
 import { newCard } from '../../actions/page/cards';
@@ -10,7 +9,7 @@ import { drawnCard } from './bubbles';
 import { chatState } from './chat-state';
 import { sendRefusal } from './configuration';
 import { type GuidedTalk, guidedTalk } from './guided-talk';
-import { composer, quotes } from './input-box';
+import { giveMessageBack, quotes } from './input-box';
 import { queueAIInterrupt } from './interrupts';
 import { appendBubble, deleteMessages } from './message-list';
 import { addMessage, storeMessage } from './transcript';
@@ -34,15 +33,14 @@ async function ask(text: string): Promise<void> {
   await answer(content, kept);
   if (await kept) return;
   deleteMessages(new Set([id]));
-  giveBack(composer.box, text);
-  quotes.add(...quoted);
+  giveMessageBack(text, quoted);
 }
 
 /** What comes while it puts the answers together isn't one of them. */
 function answerIn(talk: GuidedTalk, text: string): void {
   const refusal = sendRefusal();
   if (refusal) {
-    giveBack(composer.box, text);
+    giveMessageBack(text);
     showToast(refusal, 'info');
     return;
   }

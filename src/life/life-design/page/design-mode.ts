@@ -1,11 +1,9 @@
-import { byId } from '../../../base/dom/page/elements';
 import type { ChatAction } from '../../../chat/actions/shared/actions';
 import { chat } from '../../../chat/conversation/page/loaded-chat';
 import { modules } from '../../../shell/modules/page/modules';
 import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import type { LifeDesignSession } from '../../../shell/store/shared/records';
-import { giveBack } from '../../../shell/ui/page/conversation/box-text';
 import { withQuotes } from '../../../shell/ui/page/conversation/quotes';
 import { showConfirm, showUnasked } from '../../../shell/ui/page/dialogs';
 import { Router } from '../../../shell/ui/page/router';
@@ -116,17 +114,18 @@ export async function handleLifeDesignInput(text: string): Promise<void> {
   const session = storedSession();
   if (!session) {
     exitLifeDesign();
-    giveBack(byId('ai-input', HTMLTextAreaElement)!, text);
+    chat.giveMessageBack(text);
     return;
   }
-  const content = withQuotes(text, chat.takeQuotes());
+  const quoted = chat.takeQuotes();
+  const content = withQuotes(text, quoted);
   const bubble = chat.appendBubble('user', content);
   const { kept } = keeping(() => addToSession(session.id, { role: 'user', content }));
   if (isInterrupted(session) && asksToGoOn(text)) await runLifeDesignBlueprint();
   else await converse(storedSession()!, { kept });
   if (await kept) return;
   bubble?.remove();
-  giveBack(byId('ai-input', HTMLTextAreaElement)!, text);
+  chat.giveMessageBack(text, quoted);
 }
 
 function converse(session: LifeDesignSession, turn: TurnOptions): Promise<void> {

@@ -1,7 +1,5 @@
 import type { SessionId } from '../../../../shell/store/shared/records';
-import { setBoxText } from '../../../../shell/ui/page/conversation/box-text';
-import { clearSent, composer, quotes } from '../composer/input-box';
-import { pictures } from '../composer/pictures';
+import { clearSent, composer, giveContentBack } from '../composer/input-box';
 import { conversation } from '../conversations/conversation';
 import type { Interrupted } from './interrupted';
 
@@ -23,9 +21,8 @@ export const isReturnedPrompt = (): boolean => composer.text === taskOfReturned(
 export function returnPrompt(task: Interrupted): boolean {
   if (composer.text && !isReturnedPrompt()) return false;
   takeOut();
-  setBoxText(composer.box, task.typed);
-  pictures.add(...(task.pictures ?? []));
-  quotes.add(...(task.quotes ?? []));
+  const { typed, pictures = [], quotes = [] } = task;
+  giveContentBack({ text: typed, pictures, quotes });
   returned = task;
   home = conversation.id;
   return true;
