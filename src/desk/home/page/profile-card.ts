@@ -6,6 +6,7 @@ import { Store } from '../../../shell/store/page/store';
 import { isValidImageDataUrl } from '../../../shell/ui/page/images';
 import { studyCard } from '../shared/overview';
 import { rollTo } from './roll-to';
+import { showSignature } from './signature';
 
 const NO_AVATAR = '🐾';
 const NO_NAME = '朋友';
@@ -20,16 +21,6 @@ function showAvatar(id: string, avatar: string): void {
   element.dataset.avatar = avatar;
   element.style.backgroundImage = avatar && `url("${avatar}")`;
   element.textContent = avatar ? '' : NO_AVATAR;
-}
-
-let shownSignature = '';
-
-/** What the user is typing stays. */
-export function showSignature(signature: string): void {
-  const field = byId('profile-signature', HTMLInputElement);
-  if (!field || (document.activeElement === field && field.value !== shownSignature)) return;
-  field.value = signature;
-  shownSignature = signature;
 }
 
 export function loadUserData(): void {

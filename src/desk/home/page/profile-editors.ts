@@ -9,7 +9,8 @@ import type { UserData } from '../../../shell/store/shared/records';
 import { Dialog } from '../../../shell/ui/page/dialog';
 import { compressImageFile, IMAGE_LIMITS } from '../../../shell/ui/page/images';
 import { showToast } from '../../../shell/ui/page/toast';
-import { shownName, showSignature } from './profile-card';
+import { shownName } from './profile-card';
+import { bindSignature } from './signature';
 
 /** Pixels of the longer side: the profile is written and synced whole at every small change. */
 const AVATAR_SIDE = 512;
@@ -64,39 +65,6 @@ function bindName(): void {
   input.addEventListener('keydown', (event) => {
     if (event.key === 'Escape' && !isComposing(event)) void leave('');
   });
-}
-
-function bindSignature(): void {
-  const field = byId('profile-signature', HTMLInputElement);
-  const count = byId('signature-count');
-  if (!field || !count) return;
-  const showCount = (): void => {
-    count.textContent = `${field.value.length}/${field.maxLength}`;
-  };
-  let seen = '';
-  const save = async (): Promise<void> => {
-    count.hidden = true;
-    const typed = field.value.trim();
-    field.value = typed;
-    const before = storedUser().signature ?? '';
-    if (typed === seen || typed === before) return showSignature(before);
-    showSignature(typed);
-    if (!(await keepUser({ signature: typed }))) {
-      showSignature(before);
-      field.value = typed;
-    } else if (before && before !== seen) {
-      // There is room for one only.
-      showToast(`签名在别处也改过，那边写的是「${before}」`, 'info', 10_000);
-    }
-  };
-  field.addEventListener('focus', () => {
-    seen = field.value;
-    count.hidden = false;
-    showCount();
-  });
-  field.addEventListener('input', showCount);
-  field.addEventListener('blur', () => void save());
-  onEnter(field, () => field.blur());
 }
 
 const typeDialog = new Dialog('mbti-modal');
