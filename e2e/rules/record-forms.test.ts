@@ -194,6 +194,37 @@ test('what two have written about the user stays, and so does a signature that i
   expect(await page.inputValue('#profile-signature')).toBe('慢慢来，不着急');
 });
 
+test('what the disk refuses about the user is stored the next time, as it was typed', async () => {
+  await put('userProfile', () => '爱看海');
+  await app.go('settings', 'profile');
+  await app.without('userProfile', async () => {
+    await page.fill('#settings-user-profile', '先写一句');
+    // While that is on its way one types on.
+    await page.locator('#settings-user-profile').evaluate((field: HTMLTextAreaElement) => {
+      field.dispatchEvent(new FocusEvent('blur'));
+      field.value = '换一句';
+      field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+    });
+    await app.told('数据保存到磁盘失败');
+  });
+  await page.focus('#settings-user-profile');
+  await page.keyboard.press('ControlOrMeta+End');
+  await page.keyboard.type('。');
+  await page.keyboard.press('Tab');
+  await app.keeps('userProfile', '换一句。');
+
+  await app.go('welcome');
+  const signature = (): Promise<unknown> => page.evaluate(() => window.Store!.load('userData')?.signature);
+  await app.without('userData', async () => {
+    await page.fill('#profile-signature', '再说');
+    await page.press('#profile-signature', 'Enter');
+    await expect.poll(signature).not.toBe('再说');
+  });
+  expect(await page.inputValue('#profile-signature')).toBe('再说');
+  await page.press('#profile-signature', 'Enter');
+  await app.keeps('userData', { signature: '再说' });
+});
+
 describe.each(RECORD_FORMS)('$name', (form) => {
   beforeEach(async () => {
     await put('formDrafts', () => null);

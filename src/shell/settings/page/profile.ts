@@ -6,7 +6,7 @@ import { type Changes, keep } from '../../store/page/keep';
 import { Store } from '../../store/page/store';
 import type { UserData } from '../../store/shared/records';
 import { Autosave } from '../../ui/page/autosave';
-import { both } from '../../ui/page/edits';
+import { editsOf } from '../../ui/page/edits';
 import { JOINED } from '../../ui/page/record-form';
 import { showToast } from '../../ui/page/toast';
 import { isBirthday, MBTI_TYPES, type ProfileForm, profileForm, withProfile } from '../shared/profile';
@@ -30,14 +30,12 @@ export const storedUser = (): UserData => recordOf(Store.load('userData'));
 const fieldOf = (name: keyof typeof FIELDS): Field | null => document.querySelector(`#${FIELDS[name]}`);
 const storedForm = (): ProfileForm => profileForm(Store.load('userName'), Store.load('userProfile'), storedUser());
 
-/** What the form was last filled with or saved as. */
+/** What the form was last filled with or saved as; of the field being typed in, what it held before. */
 let known: ProfileForm;
 /** The field whose text the user has changed and that isn't saved yet. */
 let typed: string | null = null;
 const autosave = new Autosave(save);
 let saving = false;
-/** What others have stored meanwhile of the text that is being typed. */
-let theirs = '';
 
 export function initProfileForm(): void {
   fieldOf('mbti')?.append(...MBTI_TYPES.map((type) => el('option', {}, type)));
@@ -99,7 +97,13 @@ function withRealBirthday(form: ProfileForm): ProfileForm {
 
 function save(): void {
   autosave.cancel();
-  const form = withBoth(withRealBirthday(readForm()));
+  const before = { filled: known, seen: known };
+  const { changes, isJoined } = editsOf(before, withRealBirthday(readForm()), storedForm(), { about: 'text' });
+  const form = { ...storedForm(), ...changes };
+  if (isJoined) {
+    show('about', form.about);
+    showToast(JOINED, 'info');
+  }
   typed = null;
   saving = true;
   const kept = keep(changesBy(form));
@@ -108,24 +112,15 @@ function save(): void {
   void kept.then((isKept) => isKept || showAgain(form));
 }
 
-/** A text about oneself that was written here and elsewhere holds both. */
-function withBoth(form: ProfileForm): ProfileForm {
-  const about = typed === 'about' && theirs ? both('text', form.about, theirs) : form.about;
-  theirs = '';
-  if (about === form.about) return form;
-  show('about', about);
-  showToast(JOINED, 'info');
-  return { ...form, about };
-}
-
 /** What could not be written stays in its field, and is saved with the next change. */
 function showAgain(form: ProfileForm): void {
+  known = storedForm();
   for (const name of Object.keys(form) as (keyof ProfileForm)[]) if (name !== typed) show(name, form[name]);
 }
 
 /** An untouched value is not written: to the phone it would look newer than a change made there. */
 function changesBy(form: ProfileForm): Changes {
-  const before = contentsOf(known);
+  const before = contentsOf(storedForm());
   const contents = Object.entries(contentsOf(form));
   return Object.fromEntries(
     contents.filter(([key, content]) => JSON.stringify(content) !== JSON.stringify(before[key as 'userData'])),
@@ -143,9 +138,8 @@ function takeOver(): void {
   if (saving) return;
   const fresh = storedForm();
   for (const name of Object.keys(fresh) as (keyof ProfileForm)[])
-    if (fresh[name] !== known[name]) {
-      if (name !== typed) show(name, fresh[name]);
-      else theirs = fresh[name];
+    if (name !== typed && fresh[name] !== known[name]) {
+      show(name, fresh[name]);
+      known[name] = fresh[name];
     }
-  known = fresh;
 }
