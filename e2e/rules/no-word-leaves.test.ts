@@ -38,7 +38,7 @@ test('whatever a reply, a diary, a note or an import holds, drawing it asks the 
   await page.evaluate(() => {
     location.hash = 'ai';
   });
-  expect(await page.locator('#agent-module .ai-message').count()).toBe(2);
+  await expect.poll(() => page.locator('#agent-module .ai-message').count()).toBe(2);
   await send(page, '你好');
   await idle(page);
   await page.waitForFunction((count) => document.querySelectorAll('#ai-module .ai-message').length === count, 4);
