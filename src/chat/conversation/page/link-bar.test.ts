@@ -2,7 +2,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { byId, el } from '../../../base/dom/page/elements';
 import { modules } from '../../../shell/modules/page/modules';
-import { inputBox, setInputText } from './input-box';
+import { initInputBox, inputBox, setInputText } from './input-box';
 import { bindLinkBar, offerLink } from './link-bar';
 
 const runFromUrl = vi.fn();
@@ -14,8 +14,12 @@ beforeEach(() => {
     el('div', { id: 'ai-link-bar', hidden: true }, el('span', { id: 'ai-link-text' })),
     el('button', { id: 'ai-link-distill' }),
     el('button', { id: 'ai-link-ignore' }),
+    el('div', { id: 'ai-quote-bar' }),
+    el('div', { id: 'ai-interrupt-bar' }),
     el('textarea', { id: 'ai-input' }),
+    el('button', { id: 'ai-send-btn' }),
   );
+  initInputBox(byId('ai-input', HTMLTextAreaElement)!, send);
   modules.KnowledgeDistill = {
     detectUrl: (text: string) => /https:\S+/.exec(text)?.[0] ?? '',
     isVideoUrl: (url: string) => url.includes('video'),
