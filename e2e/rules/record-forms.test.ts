@@ -221,7 +221,8 @@ test('what the disk refuses about the user is stored the next time, as it was ty
     await expect.poll(signature).not.toBe('再说');
   });
   expect(await page.inputValue('#profile-signature')).toBe('再说');
-  await page.press('#profile-signature', 'Enter');
+  // A second Enter right behind the first would count as one with it.
+  await page.press('#profile-signature', 'Tab');
   await app.keeps('userData', { signature: '再说' });
 });
 
