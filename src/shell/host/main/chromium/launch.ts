@@ -40,8 +40,9 @@ const QUIET = [
   '--disable-component-update',
   '--disable-background-networking',
   '--disable-extensions',
-  // Little is asked of the browser's maker; and redirects of requests that the host looks at stay whole.
-  '--disable-features=MediaRouter,OptimizationHints,NetworkTimeServiceQuerying,AimEnabled,PreconnectToSearch,msForceBrowserSignIn,AvoidCorsURLLoaderRestartOnRedirect',
+  // Little is asked of the browser's maker; redirects of requests that the host looks at stay whole; and no process waits
+  // for a page that never comes.
+  '--disable-features=MediaRouter,OptimizationHints,NetworkTimeServiceQuerying,AimEnabled,PreconnectToSearch,msForceBrowserSignIn,AvoidCorsURLLoaderRestartOnRedirect,SpareRendererForSitePerProcess',
   // Date fields in the page's language, whatever the system's is.
   '--enable-features=LangAttributeAwareFormControlUI',
   '--metrics-recording-only',
