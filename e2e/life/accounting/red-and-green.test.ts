@@ -43,17 +43,16 @@ test('who sees red and green alike tells what came in from what went out', async
   await page.emulateMedia({ reducedMotion: 'reduce' });
   const eyes = await page.context().newCDPSession(page);
   await eyes.send('Emulation.setEmulatedVisionDeficiency', { type: 'deuteranopia' });
-  const pictures: Buffer[] = [];
   await app.go('finance', 'monthly');
+  const chart = () => page.locator('#trend-chart').screenshot();
+  let before = await chart();
   for (const [income, expense] of [
     [rising, falling],
     [falling, rising],
   ] as const) {
     const transactions = [...bills('income', income), ...bills('expense', expense)];
     await page.evaluate((all) => window.Store!.save('transactions', all), transactions);
-    // The chart is drawn with the next frame.
-    await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))));
-    pictures.push(await page.locator('#trend-chart').screenshot());
+    await expect.poll(async () => difference(page, [before, await chart()])).toBeGreaterThan(100);
+    before = await chart();
   }
-  expect(await difference(page, pictures)).toBeGreaterThan(100);
 });
