@@ -22,7 +22,7 @@ const COPIES_GONE = '和更早的任务不能再退回文件了：改动前的�
 /** To be called when a call has ended, whatever became of it. */
 export type End = () => Promise<void>;
 
-export interface ChangingCall extends Pick<Admitted, 'command' | 'reading'> {
+interface ChangingCall extends Pick<Admitted, 'command' | 'reading'> {
   name: string;
   args: JsonRecord;
   targets: readonly TargetPath[];

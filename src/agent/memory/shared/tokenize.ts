@@ -32,6 +32,10 @@ export const holds = (text: string, part: string): boolean => placeIn(text, part
 /** Enough for the same thing in somewhat other words. */
 const ABOUT = 0.6;
 
-/** Whether a text may speak of something. */
-export const isAbout = (text: string, subject: string): boolean =>
-  holds(plainText(text), plainText(subject)) || shareIn(pairsOf(text), pairsOf(subject)) >= ABOUT;
+/** Tells of subjects whether a text may speak of them. */
+export function aboutIn(text: string): (subject: string) => boolean {
+  const [plain, pairs] = [plainText(text), pairsOf(text)];
+  return (subject) => holds(plain, plainText(subject)) || shareIn(pairs, pairsOf(subject)) >= ABOUT;
+}
+
+export const isAbout = (text: string, subject: string): boolean => aboutIn(text)(subject);

@@ -11,11 +11,8 @@ import { holdsText } from '../../../base/files/main/user-text';
 import { eachWithBreaks, severalAtOnce } from '../../../base/process/main/breaks';
 import type { AgentProgressEvent } from '../../../shell/bridge/shared/types';
 import type { FileChangeSummary } from '../../../shell/store/shared/records';
-
 import { getToolMeta } from '../../security/shared/tool-meta';
-
 import type { ProgramChanges } from '../../tools/main/runtime';
-
 import { namedTargets } from '../../tools/main/target-paths';
 
 /** Of the files of one call together. What is beyond counts as changed without its lines. */

@@ -11,7 +11,6 @@ import type { ToolContext } from './context';
 import type { ToolRegistry } from './registry';
 import type { SubAgentPool } from './sub-agent-pool';
 
-/** How a run is set up. What is missing is off, empty or as the comment says. */
 /** Absolute paths. */
 export interface ProgramChanges {
   added: readonly string[];
@@ -20,6 +19,7 @@ export interface ProgramChanges {
   moved: readonly { from: string; to: string }[];
 }
 
+/** How a run is set up. What is missing is off, empty or as the comment says. */
 export interface AgentRuntimeOptions {
   apiConfig: AgentApiConfig;
   workDir: string;

@@ -24,7 +24,7 @@ export function keepUnfinishedIn(place: string): void {
 
 async function removeNoted(note: string): Promise<void> {
   try {
-    await rm(join(await readFile(note, 'utf8'), basename(note)), { force: true });
+    await rm(join(await readFile(note, 'utf8'), basename(note)), { recursive: true, force: true });
     await rm(note);
   } catch {
     // Who holds it now may have let go at the next start.

@@ -10,7 +10,7 @@ import { projects, stickyNotes } from './digest/areas/notes';
 import { study } from './digest/areas/study';
 import { tasks } from './digest/areas/tasks';
 import { ownLines, Told } from './digest/digest';
-import { NAMES_LOGIN } from './digest/nearest';
+import { holdsLogin } from './digest/nearest';
 import { memoryLine } from './digest/person';
 import { brief } from './digest/telling';
 import { selectMemoriesForContext } from './memories';
@@ -65,7 +65,7 @@ export function dailyProfileSource(records: UserRecords): string | null {
 function noteLines(records: UserRecords): string[] {
   return records
     .list('stickynotes')
-    .filter(({ title, content }) => !NAMES_LOGIN.test(`${title} ${content}`))
+    .filter((note) => !holdsLogin(note))
     .sort((a, b) => b.updatedAt - a.updatedAt)
     .slice(0, NOTES)
     .map(({ title, content }) => brief(`${title} ${content}`, MAX_NOTE));

@@ -152,6 +152,8 @@ export function makeReady(minutes = round.selectedMinutes): void {
 
 export function choose(minutes: number): void {
   if (round.running) return;
+  // A paused one is given up by that.
+  localStorage.removeItem(KEPT);
   round.duration = minutes;
   makeReady(minutes);
 }

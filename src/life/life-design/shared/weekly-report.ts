@@ -1,7 +1,8 @@
-import { addDays, localDateStr, mondayOf, parseDay, tsToLocalDate } from '../../../base/data/shared/dates';
+import { addDays, localDateStr, mondayOf, tsToLocalDate } from '../../../base/data/shared/dates';
+import { shiftDay } from '../../../base/data/shared/days';
 import { cutText } from '../../../base/data/shared/text';
 import { periodParts } from '../../../chat/context/shared/digest/digest';
-import { NAMES_LOGIN } from '../../../chat/context/shared/digest/nearest';
+import { holdsLogin } from '../../../chat/context/shared/digest/nearest';
 import { periodOf } from '../../../chat/context/shared/digest/periods';
 import { weekDay } from '../../../chat/context/shared/digest/telling';
 import type { UserRecords } from '../../../chat/context/shared/user-records';
@@ -30,10 +31,8 @@ const COMPARED = ['任务', '记账', '学习', '身体数据'];
 
 /** How the same days of the week before went, in a line for each area: without it models make up what has changed. */
 function weekBefore(records: UserRecords, from: Day, to: Day): string[] {
-  const [first, last] = [from, to < records.today ? to : records.today].map((day) =>
-    localDateStr(addDays(parseDay(day)!, -7)),
-  ) as [Day, Day];
-  return periodParts(records, periodOf(first, last, records.today))
+  const last = to < records.today ? to : records.today;
+  return periodParts(records, periodOf(shiftDay(from, -7), shiftDay(last, -7), records.today))
     .filter(({ title }) => COMPARED.includes(title))
     .flatMap(({ lines }) => lines.slice(0, 1));
 }
@@ -50,7 +49,7 @@ export function weeklyReportRequest(records: UserRecords, { start, end }: Week):
   const noteLines = records
     .list('stickynotes')
     .filter(({ createdAt }) => holds(tsToLocalDate(createdAt)))
-    .filter(({ title, content }) => !NAMES_LOGIN.test(`${title} ${content}`))
+    .filter((note) => !holdsLogin(note))
     .map(({ title, content }) => title || cutText(content, NOTE_LENGTH));
   const memories = records.list('aiMemories').filter(({ created_at }) => holds(tsToLocalDate(created_at)));
   const parts = [

@@ -1,4 +1,5 @@
-import { addDays, isDay, localDateStr, monthDay, parseDay, weekdayOf } from '../../../base/data/shared/dates';
+import { isDay, localDateStr, monthDay, parseDay, weekdayOf } from '../../../base/data/shared/dates';
+import { shiftDay } from '../../../base/data/shared/days';
 import { byId, onClick } from '../../../base/dom/page/elements';
 import { readPlainText, writePlainText } from '../../../base/dom/page/plain-text';
 import { holdsUnread } from '../../../base/dom/page/read-fields';
@@ -196,7 +197,7 @@ function showDay(date: Day): void {
 }
 
 function step(days: number): void {
-  showDay(localDateStr(addDays(parseDay(chosenDate)!, days)));
+  showDay(shiftDay(chosenDate, days));
 }
 
 async function discardDraft(): Promise<void> {

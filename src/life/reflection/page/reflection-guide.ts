@@ -188,8 +188,9 @@ async function storeReflection(guide: Asking, isAnswer: Promise<boolean>): Promi
   chat.setInputDisabled(true);
   chat.appendTyping();
   const points = hasModel ? findPoints(answers).catch((error: unknown) => ({ reason: failureReason(error) })) : [];
-  const [found, isLastOne] = await Promise.all([points, isAnswer]);
-  window.removeEventListener('beforeunload', saveAnswers);
+  const [found, isLastOne] = await Promise.all([points, isAnswer]).finally(() =>
+    window.removeEventListener('beforeunload', saveAnswers),
+  );
   chat.removeTyping();
   if (!isLastOne) {
     chat.setInputDisabled(false);

@@ -2,7 +2,7 @@ import { recordOf, recordsOf } from '../../../../base/data/shared/objects';
 import { type ChatTurn, callUtilityModel, type UtilityCallResult } from '../../../../chat/models/main/utility-model';
 import { jsonIn, wholeObjects } from '../../../../chat/models/shared/json-reply';
 import { withoutThoughts } from '../../../../chat/models/shared/thought-filter';
-import { isAbout } from '../../shared/tokenize';
+import { aboutIn } from '../../shared/tokenize';
 import { type MemoryCall, placeOf } from '../conveyor/files';
 
 const MIN_TRANSCRIPT_CHARS = 20;
@@ -39,7 +39,7 @@ export async function extractFacts(
   }: Omit<MemoryCall, 'memoryDir'> & { workDir?: string | null; known?: readonly string[] },
 ): Promise<{ facts: ExtractedFact[] } & Partial<UtilityCallResult>> {
   if (transcript.length < MIN_TRANSCRIPT_CHARS) return { facts: [] };
-  const told = known.filter((fact) => isAbout(transcript, fact)).slice(-MAX_KNOWN);
+  const told = known.filter(aboutIn(transcript)).slice(-MAX_KNOWN);
   const before =
     told.length > 0 ? `已经记住的，没有变化就不再写：\n${told.map((fact) => `- ${fact}`).join('\n')}\n\n` : '';
   const messages: ChatTurn[] = [

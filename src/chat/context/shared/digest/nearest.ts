@@ -10,6 +10,9 @@ const BEST_EXCERPT = 400;
 const LEAST_SHARE = 0.25;
 /** In a message, or over a note that holds one. */
 export const NAMES_LOGIN = /密码|口令|账号|password/i;
+
+export const holdsLogin = ({ title, content }: { title: string; content: string }): boolean =>
+  NAMES_LOGIN.test(`${title} ${content}`);
 /** Pairs of characters that a message shares with a login that it asks for: "家里wifi是多少". */
 const PAIRS_OF_LOGIN = 2;
 /** A single character says little, but "花该浇了吧" shares nothing else with "浇花", nor "车停哪儿" with "车位". */

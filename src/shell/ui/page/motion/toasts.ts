@@ -11,6 +11,7 @@ const STAY = 2.4; // seconds, as all here
 const NOTICE_TIME = 1.2;
 const CHARACTER_TIME = 0.12;
 const LOOK_EVERY_MS = 300;
+const LONG_STAY = 600;
 
 /** Null outside of the window. Notices let presses through to what lies below, and so don't hear the pointer themselves. */
 let pointer: { x: number; y: number } | null = null;
@@ -87,10 +88,12 @@ export function toast(type: ToastType = 'info', message = '', stay = STAY, actio
     leaveWhenRead(notice, seconds, leave);
     return leave;
   }
-  notice._motionTl = gsap
+  const arrival = gsap
     .timeline()
-    .from(notice, { y: -28, scale: 0.95, autoAlpha: 0, duration: 0.32, ease: 'back.out(1.8)' })
-    .to(bar, { scaleX: 0, duration: seconds, ease: 'none' });
+    .from(notice, { y: -28, scale: 0.95, autoAlpha: 0, duration: 0.32, ease: 'back.out(1.8)' });
+  // Of one that waits for the user nobody would see the bar move, and each frame would be drawn for it.
+  if (seconds < LONG_STAY) arrival.to(bar, { scaleX: 0, duration: seconds, ease: 'none' });
+  notice._motionTl = arrival;
   leaveWhenRead(notice, seconds + 0.32, () => {
     notice._motionTl = gsap.to(notice, { y: -18, autoAlpha: 0, duration: 0.25, ease: E_IN });
     // Animations stand still in a hidden window.

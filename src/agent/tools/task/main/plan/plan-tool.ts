@@ -1,7 +1,7 @@
-import { type Dirent, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { JsonRecord } from '../../../../../base/data/shared/objects';
 import { trimmed } from '../../../../../base/data/shared/text';
+import { entriesOf } from '../../../../../base/files/main/folder-entries';
 import type { ToolContext } from '../../../main/context';
 import { failure, type ToolResult, toolClass } from '../../../main/tool';
 import { type ExecutionPlan, plainText, planOf } from './plan';
@@ -61,14 +61,8 @@ async function start({ task }: JsonRecord, context: ToolContext): Promise<ToolRe
 }
 
 /** Nothing of what can't be read. */
-function shownIn(folder: string): Dirent[] {
-  try {
-    const entries = readdirSync(folder, { withFileTypes: true });
-    return entries.filter(({ name }) => !name.startsWith('.') && name !== 'node_modules');
-  } catch {
-    return [];
-  }
-}
+const shownIn = (folder: string) =>
+  entriesOf(folder).filter(({ name }) => !name.startsWith('.') && name !== 'node_modules');
 
 /** With what lies in the folder's own folders behind that: steps name the paths of files. */
 function describeFolder(workDir: string): string {

@@ -1,4 +1,5 @@
-import { addDays, eveningDay, localDateStr, parseDay, tsToLocalDate } from '../../../../../base/data/shared/dates';
+import { addDays, eveningDay, localDateStr, tsToLocalDate } from '../../../../../base/data/shared/dates';
+import { shiftDay } from '../../../../../base/data/shared/days';
 import { longestRun } from '../../../../../base/data/shared/days-in-a-row';
 import { compareText } from '../../../../../base/data/shared/text';
 import { checkinStreak } from '../../../../../life/calendar/shared/check-ins';
@@ -43,8 +44,8 @@ function byMood(moods: readonly MoodRecord[], since: Day, toldSince: Day, today:
 /** The days without a check-in, the latest first: those of a period, else the last ones. */
 function missedDays({ checkIns, now, today }: UserRecords, period?: Period): string {
   const first = Object.keys(checkIns).sort()[0] ?? today;
-  const evening = parseDay(eveningDay(now))!;
-  const before = Array.from({ length: COUNTED_DAYS }, (_, ago) => localDateStr(addDays(evening, -ago - 1)));
+  const evening = eveningDay(now);
+  const before = Array.from({ length: COUNTED_DAYS }, (_, ago) => shiftDay(evening, -ago - 1));
   const missed = before.filter((day) => day >= first && !checkIns[day] && (!period || within(period, day)));
   const told = missed.map((day) => dayText(day, today));
   const since = !period && first < before.at(-1)! ? `近 ${COUNTED_DAYS} 天` : '';
