@@ -377,3 +377,13 @@ test('a job with the first text of the evening review gets the new one; what its
   const prompts = scheduler.listJobs().map(({ payload }) => 'prompt' in payload && payload.prompt);
   expect(prompts).toEqual([DAILY_REVIEW, `${FIRST_REVIEW}别提英语。`]);
 });
+
+test('a daily job that was missed for days is told once', async () => {
+  await add('cron', '0 9 * * *');
+  at('2026-03-08T12:00');
+  for (let time = 0; time < 2; time++) {
+    scheduler.scan();
+    await end();
+  }
+  expect(ended.map(({ status }) => status)).toEqual(['missed']);
+});

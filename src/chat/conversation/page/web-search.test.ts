@@ -95,3 +95,10 @@ test('whoever stops waits for nothing', async () => {
   stop.abort();
   expect(await found).toBeNull();
 });
+
+test('the user hears, too, that no model could say what to look up', async () => {
+  const toast = vi.spyOn((await import('../../../shell/ui/page/motion/motion')).Motion, 'toast');
+  askBackgroundModel.mockImplementation(breaks);
+  await search('植物园几点关门');
+  expect(toast).toHaveBeenCalled();
+});

@@ -69,6 +69,11 @@ async function wantedOf(talk: readonly ChatTurn[], signal: AbortSignal): Promise
   return reply ? lookupIn(reply) : undefined;
 }
 
+function nothingFound(): ChatSearch {
+  showToast('这次没能从网上查到内容', 'warning');
+  return { sources: [], context: NOTHING_FOUND };
+}
+
 /**
  * Reads the link of the newest message, or searches the web for what it asks, and reads the first pages. `talk` ends with
  * that message. null: there is nothing to look up. Whatever goes wrong, the chat answers, and says so.
@@ -83,16 +88,13 @@ export async function runWebSearchForChat(talk: readonly ChatTurn[], signal: Abo
   const query = asksNothing(message) ? '' : await wantedOf(talk, signal);
   if (query === '' || signal.aborted) return null;
   // Else the chat asks for the switch that is on already.
-  if (query === undefined) return { sources: [], context: NOTHING_FOUND };
+  if (query === undefined) return nothingFound();
   const asked = bridge?.ipc.invoke('web-search', { query, num: RESULTS });
   const answer = await patiently(asked, SEARCH_MS, signal);
   tellOnce(answer?.result?.notice);
   const found = answer?.success ? (answer.result?.results.filter(({ url }) => url) ?? []) : [];
   if (signal.aborted) return null;
-  if (found.length === 0) {
-    showToast('这次没能从网上查到内容', 'warning');
-    return { sources: [], context: NOTHING_FOUND };
-  }
+  if (found.length === 0) return nothingFound();
   const hits = await Promise.all(
     found.slice(0, PAGES_READ).map(async ({ title, url, snippet = '' }) => {
       const text = await read(url, signal);

@@ -38,3 +38,8 @@ test('any record makes a week, and what the model may not read is not there', ()
   expect(titles(request({ aiMemories: [memory] }))).toEqual(['记在心里的事']);
   expect(request({ transactions: [bill], stickynotes: [{ title: '爬山', createdAt: monday }] }, ['tasks'])).toBeNull();
 });
+
+test('a weight from before the week makes no week', () => {
+  const bodyStats = { heightCm: 170, records: [{ date: '2025-02-20', weight: 60 }] };
+  expect(request({ bodyStats }, [...ALL, 'exercise'])).toBeNull();
+});

@@ -42,7 +42,8 @@ export function weeklyReportRequest(records: UserRecords, { start, end }: Week):
   const [from, to] = [localDateStr(start), localDateStr(end)];
   const holds = (day: Day): boolean => from <= day && day <= to;
   const period = periodOf(from, to, records.today);
-  const areas = periodParts(records, period);
+  // "本周没有…" is an answer for who asks, and no part of a report.
+  const areas = periodParts(records, period).filter(({ lines }) => !lines[0]!.startsWith(`${period.name}没有`));
   const isDiary = ({ title }: { title: string }): boolean => title === '日记';
   const list = (area: DataArea | null, texts: readonly string[]): string[] =>
     !area || records.allows(area) ? texts.map((text) => `- ${text}`) : [];

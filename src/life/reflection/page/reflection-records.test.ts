@@ -116,3 +116,10 @@ test('a portrait of earlier days counts again once a newer day has been deleted'
   await reflections.regenerateReflectionSummary();
   expect(reflections.getReflectionSummaries().map(({ summary }) => summary)).toEqual(['六天', '五天']);
 });
+
+test('until four in the morning the questions are those of the evening', () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const dayAt = (time: string) => vi.setSystemTime(new Date(time)) && reflections.getTodayDate();
+  expect(['2026-03-06T03:59', '2026-03-06T04:00'].map(dayAt)).toEqual(['2026-03-05', '2026-03-06']);
+  vi.useRealTimers();
+});

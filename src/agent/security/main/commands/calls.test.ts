@@ -132,3 +132,11 @@ test.runIf(process.platform !== 'win32')(
   },
   120_000,
 );
+
+test('each way of nesting is read by itself', () => {
+  const missed = NESTINGS.map((nest) => nest('mark 7')).filter((line) => {
+    const { calls, runsUnseen } = callsOf(line, 'linux', {});
+    return !runsUnseen && !calls.some(({ name, words }) => name === 'mark' && words[0]?.text === '7');
+  });
+  expect(missed).toEqual([]);
+});

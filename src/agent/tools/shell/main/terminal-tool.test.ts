@@ -116,6 +116,8 @@ onUnix(
     const typed = { action: 'write', sessionId, input: 'cp b.md a.md\n' };
     expect((await call(typed, context)).error).toContain('没有覆盖');
     expect(readFileSync(file, 'utf8')).toBe('one, and the user again');
+    write('one, and the user once more');
+    expect((await call({ ...typed, input: 'cp b.md a.md\r' }, context)).error).toContain('没有覆盖');
     // Now the model knows of it.
     expect((await call(started, context)).success).toBe(true);
   },

@@ -82,6 +82,9 @@ export const TerminalTool = toolClass({
   },
 });
 
+/** What is typed, as a shell reads it: Enter may be a carriage return. */
+const typedLines = (input: string): string => input.replace(/\r\n?/g, '\n');
+
 /** What is typed may be a command like the one that began the session. */
 async function refuseNews(
   { action, command, sessionId, input, cwd }: JsonRecord,
@@ -90,7 +93,7 @@ async function refuseNews(
 ): Promise<void> {
   if (action === 'spawn') await refuseToReplaceNews(String(command), folderOf(cwd, context.workDir), context, found);
   const folder = action === 'write' && findSession(sessionId)?.folder;
-  if (folder) await refuseToReplaceNews(String(input), folder, context, found);
+  if (folder) await refuseToReplaceNews(typedLines(String(input)), folder, context, found);
 }
 
 async function spawn(

@@ -295,3 +295,29 @@ test('weather from yesterday is told as such', () => {
   expect(text).toContain('小雨 24°C，湿度80%，武汉，更新于 昨天 21:05');
   expect(text).not.toContain('现在天气');
 });
+
+test('a login in a diary is told only to who asks for it', () => {
+  const diaries = [diary('2026-06-18', '换了路由器，wifi密码：lanmao2046')];
+  expect(digest('早上好', ALL, { diaries })).not.toContain('lanmao2046');
+  expect(digest('家里wifi密码多少', ALL, { diaries })).toContain('lanmao2046');
+});
+
+test('the newest twelve turning points stand before the portrait', () => {
+  const aiTurningPoints = Array.from({ length: 13 }, (_, n) => ({
+    id: `${n}`,
+    type: 'tough_time',
+    content: `大事${n}。`,
+    importance: 5,
+    created_at: at('2026-01-01'),
+  }));
+  const text = digest('早', ALL, { aiTurningPoints, aiUserProfile: '她爱看海' });
+  expect(text).toMatch(/大事1。.*大事12。.*她爱看海/s);
+  expect(text).not.toContain('大事0。');
+});
+
+test.each([
+  ['2026-02-16', '除夕'],
+  ['2026-03-03', '元宵'],
+])('%s is known as %s', (day, feast) => {
+  expect(digest('早', ALL, {}, new Date(`${day}T09:00:00`))).toContain(`今天是${feast}`);
+});
