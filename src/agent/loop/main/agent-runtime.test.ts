@@ -365,3 +365,12 @@ test('whoever goes back in two steps isn’t told that the first one was their w
   expect(await rewindFiles(app.context, 'msg_1')).toEqual({ success: true, filesChanged: [file] });
   expect(readFileSync(file, 'utf8')).toBe('before');
 });
+
+test('what the user says while the agent asks is an answer, also where it offers no field', async () => {
+  const { runtime, next } = agentRun(server);
+  const asked = next('confirm_request');
+  const answer = runtime.getToolContext().askUser!('哪个？', ['甲', '乙'], false);
+  expect(await asked).toMatchObject({ allowText: false, takesWords: true });
+  runtime.resolveConfirmation(true, { answer: '丙' });
+  expect(await answer).toBe('丙');
+});

@@ -10,6 +10,7 @@ test.each<[string, [string, JsonRecord, Fate][], boolean, string[]]>([
   ['nothing was called', [], false, []],
   ['it only looked', [['file_list', {}, 'done']], false, []],
   ['a preview', [['file_delete', { path: 'a', dry_run: true }, 'done']], false, []],
+  ['no preview', [['file_delete', { path: 'a', dry_run: 'false' }, 'done']], true, []],
   ['done', [[...edit('a.txt'), 'done']], true, []],
   [
     'an edit failed',

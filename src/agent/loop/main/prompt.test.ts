@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { agentContext } from '../../../../testing/agent-run';
 import { Prompt } from './prompt';
 
-function promptOf(systemPrompt = '', lacks: readonly string[] = [], platform = 'linux') {
+function promptOf(systemPrompt = '', lacks: readonly string[] = [], platform = 'linux', isSubAgent = false) {
   const history = [{ ts: '2026-03-01', instruction: 'Lorwen应该叫用户队长', everywhere: true }];
   const stored = { userName: '小林', userData: { occupation: '程序员' }, aiCustomPersona: { history } };
   const app = agentContext(stored);
@@ -13,7 +13,7 @@ function promptOf(systemPrompt = '', lacks: readonly string[] = [], platform = '
   const offers = (tool: string) => !lacks.includes(tool);
   const prompt = new Prompt({
     ...options,
-    isSubAgent: false,
+    isSubAgent,
     headless: false,
     prefersClaudeCode: true,
     offers,
@@ -117,4 +117,10 @@ test('a workspace that is gone, maybe with its disk, is not made anew', () => {
   expect(prompt.build()).not.toContain('找不到');
   rmSync(workDir, { recursive: true });
   expect(prompt.takeChanges()).toContain(`${workDir}（找不到这个文件夹`);
+});
+
+test('a sub-agent speaks to nobody, and has no persona', () => {
+  const text = promptOf('', [], 'linux', true).prompt.build();
+  expect(text).toContain('全局约定');
+  expect(text).not.toMatch(/说话简短|叫用户队长/);
 });

@@ -33,4 +33,14 @@ test('a text that no file can be called names nothing, a long path may be a real
     };
     expect(() => statsAt(folder, fail as never)).toThrow(code);
   }
+  for (const [code, platform] of [
+    ['EINVAL', 'win32'],
+    ['EILSEQ', 'darwin'],
+  ]) {
+    const look = (): never => {
+      throw Object.assign(new Error(code), { code });
+    };
+    if (process.platform === platform) expect(statsAt(folder, look as never)).toBeNull();
+    else expect(() => statsAt(folder, look as never)).toThrow(code);
+  }
 });

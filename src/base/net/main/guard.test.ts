@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import { createServer as createSecureServer, type Agent as SecureAgent } from 'node:https';
-import { connect } from 'node:net';
+import { connect, createServer as createTcpServer, type Socket } from 'node:net';
 import { text } from 'node:stream/consumers';
 import type { TLSSocket } from 'node:tls';
 import { Worker } from 'node:worker_threads';
@@ -250,4 +250,23 @@ test('a browser reaches secure pages through a tunnel, internal ones not', async
     expect(await open(target)).toBe('403');
   proxy.close();
   expect(isBlockedIP('fe80::1%eth0')).toBe(true);
+});
+
+test('a secure request that is stopped before the server has answered leaves no connection', async () => {
+  const silent = createTcpServer();
+  const port = await listen(silent);
+  const accepted = once(silent, 'connection');
+  const route = () => ({ port, addresses: [{ address: '127.0.0.1', family: 4 }] });
+  const stop = new AbortController();
+  const request = guardedFetch(new URL('https://news.test'), { signal: stop.signal }, { ...network(), route });
+  const [socket] = (await accepted) as [Socket];
+  const closed = new Promise((done) =>
+    socket
+      .on('error', () => {})
+      .on('close', done)
+      .resume(),
+  );
+  stop.abort();
+  await expect(request).rejects.toThrow();
+  await closed;
 });

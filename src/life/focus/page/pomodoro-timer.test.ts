@@ -7,6 +7,7 @@ import { keeping } from '../../../shell/store/page/keep';
 import { Store } from '../../../shell/store/page/store';
 import { disk } from '../../../shell/store/page/test-disk';
 import * as pomodoro from './pomodoro-timer';
+import { beginRest } from './rest';
 
 const MINUTE = 60_000;
 let sent: string[];
@@ -85,4 +86,31 @@ test('the oldest round makes room for the newest, wherever the phone has put its
   pomodoro.stop(true);
   const ids = Store.load('pomodoroHistory')?.map(({ id }) => id) ?? [];
   expect([ids.length, ids[1], ids.includes('198')]).toEqual([200, 'phone', false]);
+});
+
+test('the ends of a round and of a rest are told once each to whoever is elsewhere', async () => {
+  const told: string[] = [];
+  class Notice {
+    static permission = 'granted';
+    constructor(title: string) {
+      told.push(title);
+    }
+  }
+  vi.stubGlobal('Notification', Notice);
+  vi.spyOn(document, 'hasFocus').mockReturnValue(false);
+  pomodoro.start(25);
+  await vi.advanceTimersByTimeAsync(26 * MINUTE);
+  beginRest(25);
+  await vi.advanceTimersByTimeAsync(10 * MINUTE);
+  vi.unstubAllGlobals();
+  expect(told).toEqual(['这一轮专注结束了', '休息好了，随时再来一轮']);
+});
+
+test('a paused round is given up by choosing another length', () => {
+  pomodoro.start(25);
+  vi.advanceTimersByTime(5 * MINUTE);
+  pomodoro.pause();
+  pomodoro.choose(45);
+  pomodoro.goOn();
+  expect([pomodoro.timer.running, pomodoro.timer.remaining]).toEqual([false, 45 * 60]);
 });

@@ -64,3 +64,20 @@ test('toasts wait until somebody can see the window, and don’t push each other
   expect(toast).toHaveBeenCalledTimes(4);
   vi.useRealTimers();
 });
+
+test('what rings stays until it is answered, as a notice and as a toast', async () => {
+  const stays = vi.fn();
+  class Notice {
+    static permission = 'granted';
+    constructor(_title: string, { requireInteraction }: NotificationOptions) {
+      stays(requireInteraction);
+    }
+  }
+  vi.stubGlobal('Notification', Notice);
+  for (const policy of ['always', 'never'] as const) {
+    void Store.save('notificationPolicy', policy);
+    await showNotice('吃药', '', undefined, true);
+  }
+  expect(stays.mock.calls).toEqual([[true]]);
+  expect(JSON.stringify(toast.mock.calls)).toContain('知道了');
+});
