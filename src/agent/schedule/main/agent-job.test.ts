@@ -1,8 +1,9 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
-import { dirname } from 'node:path';
+import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { agentContext } from '../../../../testing/agent-run';
 import { type ModelServer, startModelServer } from '../../../../testing/servers/chat-model';
+import { DEFAULT_GUIDELINES } from '../../loop/main/default-guidelines';
 import { type AgentJob, runAgentJob } from './agent-job';
 import { jobMemoryFile, readJobMemory } from './job-memory';
 
@@ -77,4 +78,14 @@ test('a run that fails says why', async () => {
   server.answer({ status: 401, body: { error: { message: 'wrong key' } } });
   const { status, detail } = await runAgentJob(app().context, job, () => {});
   expect([status, detail]).toEqual(['failed', expect.stringMatching(/^任务结束：.*(wrong key|401)/s)]);
+});
+
+test('a job gets no rules for code and skills', async () => {
+  const { context, userData } = app();
+  writeFileSync(join(userData, 'LORWEN.md'), DEFAULT_GUIDELINES);
+  server.answer({ text: ['好'] });
+  await runAgentJob(context, job, () => {});
+  const asked = JSON.stringify(server.requests[0]!.body.messages);
+  expect(asked).toContain('## 沟通方式');
+  expect(asked).not.toMatch(/编码准则|## 技能/);
 });

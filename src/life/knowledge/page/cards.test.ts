@@ -63,3 +63,14 @@ test('an explanation lasts while its beginning is among the newest twenty messag
   vi.useRealTimers();
   endExercise();
 });
+
+test('an explanation that was begun in the evening goes on until four', () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-05T23:50') });
+  void Store.save('aiChatHistory', [{ id: '1', role: 'user', content: '[费曼模式]', ts: 1 }]);
+  beginExercise('a', '[费曼模式]');
+  vi.setSystemTime(new Date('2026-03-06T03:59'));
+  expect(activeMessage()).toBe('[费曼模式]');
+  vi.setSystemTime(new Date('2026-03-06T04:00'));
+  expect(activeMessage()).toBe('');
+  vi.useRealTimers();
+});

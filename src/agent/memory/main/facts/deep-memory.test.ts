@@ -136,3 +136,15 @@ test.each([
 ])('the answer %s holds %i facts', (answer, count) => {
   expect(parseFactsFromLLM(answer)).toHaveLength(count);
 });
+
+test('whoever looks for facts hears in which folder the task worked', async () => {
+  const { path, scan, asked } = sessions('[]');
+  const messages = [{ role: 'user', content: LONG, isTask: true }];
+  const lines = [
+    { type: 'meta', workDir: '/home/u/展览' },
+    { type: 'turn', messages },
+  ];
+  writeFileSync(path('msg_1'), lines.map((line) => JSON.stringify(line)).join('\n'));
+  await scan();
+  expect(asked[0]).toContain('（当时的文件夹：/home/u/展览）');
+});

@@ -117,7 +117,7 @@ test('cmd gets no command of several lines, of which it would drop all but the f
 test.runIf(process.platform !== 'win32')('a server that the agent ends is no longer named', async () => {
   const context = { scratchDir: scratchFolder('ended'), abortSignal: new AbortController().signal };
   await run({ command: 'sleep 60 > /dev/null 2>&1 & echo $! > "$TMPDIR/pid"' }, context);
-  expect(runningIn(context.scratchDir)).toHaveLength(1);
+  await expect.poll(() => runningIn(context.scratchDir)).toHaveLength(1);
   await run({ command: 'kill $(cat "$TMPDIR/pid")' }, context);
   await expect.poll(() => runningIn(context.scratchDir)).toEqual([]);
 });

@@ -1,4 +1,7 @@
-import { expect, test } from 'vitest';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { linuxConfigFolder } from '../user-data';
 import { fromUserDirs } from './desktop-folder';
 
 test.each([
@@ -8,4 +11,10 @@ test.each([
   ['#XDG_DESKTOP_DIR="$HOME/x"\n', null],
 ])('the desktop of %j', (text, folder) => {
   expect(fromUserDirs(text, '/home/li')).toBe(folder);
+});
+
+test('an empty XDG_CONFIG_HOME counts as none', () => {
+  vi.stubEnv('XDG_CONFIG_HOME', '');
+  expect(linuxConfigFolder()).toBe(join(homedir(), '.config'));
+  vi.unstubAllEnvs();
 });
