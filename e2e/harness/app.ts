@@ -27,7 +27,10 @@ import './page-globals';
 const dist = join(import.meta.dirname, '../../dist');
 
 export interface AppOptions {
-  /** Data files that are there before the start. Unless they say otherwise, the release's letter and the guide were seen. */
+  /**
+   * Data files that are there before the start. Unless they say otherwise, the release's letter and the guide
+   * were seen, and no music plays.
+   */
   data?: { [K in StoreKey]?: StoreValue<K> } & { [key: string]: unknown };
   /** Where the clock of the pages, the main process and the test stands at the start; it goes on from there. */
   now?: Date;
@@ -148,8 +151,12 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
 function writeData(dataDir: string, data: AppOptions['data']): void {
   mkdirSync(dataDir, { recursive: true });
   const isFirstStart = !existsSync(join(dataDir, 'changelogReadVersion.json'));
-  const greetings = { changelogReadVersion: CHANGELOG[0].version, hasSeenAgentGuide: true };
-  for (const [key, value] of Object.entries({ ...(isFirstStart && greetings), ...data }))
+  const calm = {
+    changelogReadVersion: CHANGELOG[0].version,
+    hasSeenAgentGuide: true,
+    bgmSettings: { autoPlay: false },
+  };
+  for (const [key, value] of Object.entries({ ...(isFirstStart && calm), ...data }))
     writeFileSync(join(dataDir, `${key}.json`), JSON.stringify(value));
 }
 

@@ -1,4 +1,4 @@
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, onTestFinished, test } from 'vitest';
 import type { AgentProgressEvent } from '../../../src/shell/bridge/shared/types';
 import { type App, startApp } from '../../harness/app';
 import { RecordedAgent } from '../../harness/recorded-agent';
@@ -31,6 +31,8 @@ async function work(prompt: string): Promise<void> {
   await app.page.press('#agent-input', 'Enter');
   await expect.poll(() => agent.requests.length).toBe(count + 1);
   agent.play(begin());
+  // A failed test leaves no task that takes the next one's words.
+  onTestFinished(() => agent.end());
 }
 
 test('cards are answered by the keyboard, one after the other, and never by a stray key', async () => {
@@ -111,7 +113,7 @@ test('of several calls on one card each can be left out, and a yes to none is a 
   await card().getByText('✕ 删除').click();
   await expect.poll(() => agent.answers.at(-1)).toEqual({ confirmId: 'e', confirmed: true, leftOut: [1] });
   agent.play([ask('f', deletion)]);
-  for (const box of await boxes.all()) await box.click();
+  for (const index of [0, 1]) await boxes.nth(index).click();
   await page.keyboard.press('y');
   await expect.poll(() => agent.answers.at(-1)).toEqual({ confirmId: 'f', confirmed: false });
   agent.end({ result: '好了' });

@@ -201,6 +201,7 @@ test('a double click opens the card of a day or the choice of months, and presse
   await page.dblclick('#current-month');
   await page.click('#month-picker-grid .active');
   await page.click('[data-view=week]');
+  await page.locator('.week-task-text').first().waitFor();
   for (const name of await page.locator('.week-task-text').all()) {
     await name.dblclick();
     await page.click('#day-detail-close');

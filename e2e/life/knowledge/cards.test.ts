@@ -463,7 +463,7 @@ test('answers of an unfinished quiz are there again after a reload, until they a
   server.answer(answerAsModel, () => new Promise<Answer>(() => {}), answerAsModel);
   await go(page, 'ai');
   await page.click('#ai-quiz-btn');
-  for (const box of await page.locator('.knowledge-pick input').all()) await box.check();
+  for (const index of [0, 1]) await page.locator('.knowledge-pick input').nth(index).check();
   await page.click('text=开考（2 题）');
   await page.waitForSelector('#kq-answer:focus');
   await page.keyboard.type('第一个答案');

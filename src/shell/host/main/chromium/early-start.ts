@@ -5,7 +5,7 @@ import { attempt } from '../../../../base/data/shared/attempt';
 import type { Dispose } from '../../../../base/data/shared/disposers';
 import { holdInstanceLock } from '../instance-lock';
 import { type BrowserStart, readLastStart } from './last-start';
-import { type FirstPage, launchBrowser, type RunningBrowser } from './launch';
+import { DRIVEN, type FirstPage, launchBrowser, type RunningBrowser } from './launch';
 import type { BrowserSession } from './pipe';
 import { proxyArguments } from './proxy-arguments';
 
@@ -58,7 +58,7 @@ export async function startBrowser(options: BrowserOptions, start: BrowserStart)
   if (!existsSync(preferences)) writeFileSync(preferences, JSON.stringify(PREFERENCES));
   rmSync(portFile(profile), { force: true });
   forget(profile, 'Sessions');
-  const args = [...proxyArguments(start.proxy), ...(debuggingPort ? ['--remote-debugging-port=0'] : [])];
+  const args = [...proxyArguments(start.proxy), ...(debuggingPort ? DRIVEN : [])];
   return launchBrowser({ program, profile, headless, args }, firstPage(options, start));
 }
 

@@ -31,6 +31,14 @@ export interface RunningBrowser {
   close(): Promise<void>;
 }
 
+/**
+ * Little is asked of the browser's maker; redirects of requests that the host looks at stay whole; and no process waits
+ * for a page that never comes.
+ */
+const UNWANTED =
+  'MediaRouter,OptimizationHints,NetworkTimeServiceQuerying,AimEnabled,PreconnectToSearch,msForceBrowserSignIn,AvoidCorsURLLoaderRestartOnRedirect,SpareRendererForSitePerProcess';
+/** Date fields in the page's language, whatever the system's is. */
+const WANTED = 'LangAttributeAwareFormControlUI';
 const QUIET = [
   '--no-first-run',
   '--no-default-browser-check',
@@ -40,11 +48,8 @@ const QUIET = [
   '--disable-component-update',
   '--disable-background-networking',
   '--disable-extensions',
-  // Little is asked of the browser's maker; redirects of requests that the host looks at stay whole; and no process waits
-  // for a page that never comes.
-  '--disable-features=MediaRouter,OptimizationHints,NetworkTimeServiceQuerying,AimEnabled,PreconnectToSearch,msForceBrowserSignIn,AvoidCorsURLLoaderRestartOnRedirect,SpareRendererForSitePerProcess',
-  // Date fields in the page's language, whatever the system's is.
-  '--enable-features=LangAttributeAwareFormControlUI',
+  `--disable-features=${UNWANTED}`,
+  `--enable-features=${WANTED}`,
   '--metrics-recording-only',
   // Whatever else would tell the browser's maker of this start asks here, where nobody may listen: port 9 is barred.
   '--gaia-url=http://127.0.0.1:9',
@@ -74,6 +79,17 @@ const HEADLESS = [
   '--mute-audio',
   '--disable-dev-shm-usage',
   '--blink-settings=primaryHoverType=2,availableHoverTypes=2,primaryPointerType=4,availablePointerTypes=4',
+];
+
+/**
+ * For tests, which start the browser hundreds of times: without processes of their own for drawing, network and sound it
+ * costs a fifth less. Of two switches with one name the last counts.
+ */
+export const DRIVEN = [
+  '--remote-debugging-port=0',
+  '--in-process-gpu',
+  `--disable-features=${UNWANTED},AudioServiceOutOfProcess`,
+  `--enable-features=${WANTED},NetworkServiceInProcess2`,
 ];
 
 const CLOSE_LIMIT_MS = 3000;
