@@ -447,6 +447,11 @@ test('what is said on a phone shows in its place, once no reply is on its way', 
   await page.click('text=更早的');
   await page.waitForSelector('.ai-message:has-text("很久以前说的")');
   await page.waitForSelector('text=更早的', { state: 'hidden' });
+  await page.click('.ai-message:has-text("很久以前说的")', { button: 'right' });
+  await page.click('#ai-ctx-menu >> button:has-text("删除")');
+  await page.waitForSelector('.ai-message:has-text("很久以前说的")', { state: 'detached' });
+  await page.click('.toast >> text=撤销');
+  await page.waitForSelector('.ai-message:has-text("很久以前说的")');
   app.main.store.update('aiChatHistoryArchive', () => []);
   let goOn = (): void => {};
   const pause = new Promise<void>((done) => {

@@ -194,11 +194,16 @@ export class PathGuard {
     return known;
   }
 
-  private possibleFolders({ folders }: Place): string[] {
-    const paths = folders.flatMap((folder) => this.resolveCommandPath(folder) ?? []);
-    if (paths.length < 2) return paths;
-    const sure = paths.findIndex((path) => this.resolveReal(path) !== null && isFolder(path));
-    return sure < 0 ? paths : paths.slice(0, sure + 1);
+  private possibleFolders({ folders, insteadOf }: Place): string[] {
+    const canGoTo = (folder: string): boolean => {
+      const path = this.resolveCommandPath(folder);
+      return path !== null && this.resolveReal(path) !== null && isFolder(path);
+    };
+    return folders.flatMap((folder) => {
+      const missed = insteadOf?.get(folder);
+      const isOut = missed !== undefined && canGoTo(missed);
+      return isOut ? [] : (this.resolveCommandPath(folder) ?? []);
+    });
   }
 
   /** Absolute; null for a home folder or variable that isn't known. */

@@ -129,19 +129,25 @@ test('what a program has changed counts, but for what the task has made and take
   const at = (name: string): string => join(workDir, name);
   const none = { added: [], lost: [], moved: [] };
   const changes = new FileChanges(workDir);
-  const script = { toolName: 'file_write', toolCallId: '1' };
-  await changes.onEvent({ type: 'tool_start', ...script, args: { path: 'sum.py' } });
-  writeFileSync(at('sum.py'), 'print(1)');
-  await changes.onEvent({ type: 'tool_complete', ...script, success: true, elapsed: 1 });
+  for (const path of ['sum.py', 'notes.txt']) {
+    const call = { toolName: 'file_write', toolCallId: path };
+    await changes.onEvent({ type: 'tool_start', ...call, args: { path } });
+    writeFileSync(at(path), 'print(1)');
+    await changes.onEvent({ type: 'tool_complete', ...call, success: true, elapsed: 1 });
+  }
   for (const name of ['sum.csv', 'bills.csv', 'new.txt']) writeFileSync(at(name), 'a\nb\n');
   await changes.onProgram({
-    added: [at('sum.csv')],
+    // The notes were written while it ran.
+    added: [at('sum.csv'), at('notes.txt')],
     lost: [at('bills.csv')],
     moved: [{ from: at('old.txt'), to: at('new.txt') }],
   });
-  rmSync(at('sum.py'));
-  await changes.onProgram({ ...none, lost: [at('sum.py')] });
+  renameSync(at('sum.py'), at('run.py'));
+  await changes.onProgram({ ...none, moved: [{ from: at('sum.py'), to: at('run.py') }] });
+  rmSync(at('run.py'));
+  await changes.onProgram({ ...none, lost: [at('run.py')] });
   expect(changes.summary().files).toEqual([
+    { path: at('notes.txt'), added: 1, deleted: 0 },
     { path: at('new.txt'), added: 0, deleted: 0, movedFrom: at('old.txt') },
     { path: at('sum.csv'), added: 2, deleted: 0 },
     { path: at('bills.csv'), added: 0, deleted: 0 },

@@ -149,6 +149,8 @@ export class FileChanges {
   private readonly files = new Map<string, Omit<FileChangeSummary['files'][number], 'path'>>();
   /** The task has made them itself. */
   private readonly made = new Set<string>();
+  /** As files were when they last counted: what a tool writes beside a program is heard of twice. */
+  private readonly counted = new Map<string, string>();
 
   /** Settles when all that was heard so far is counted. */
   settled: Promise<void> = Promise.resolve();
@@ -203,7 +205,8 @@ export class FileChanges {
   }
 
   private note(path: string, old: Seen, fresh: Seen): void {
-    if (old.stamp === fresh.stamp) return;
+    if (old.stamp === fresh.stamp || (fresh !== NOTHING && this.counted.get(path) === fresh.stamp)) return;
+    this.counted.set(path, fresh.stamp);
     const file = this.files.get(path);
     if (old === NOTHING && !file) this.made.add(path);
     // A script that was only there for the task is no news.
@@ -214,6 +217,7 @@ export class FileChanges {
 
   /** What was changed in it goes along. */
   private move(from: string, to: string): void {
+    if (this.made.delete(from)) this.made.add(to);
     const { movedFrom = from, added, deleted } = this.files.get(from) ?? { added: 0, deleted: 0 };
     this.files.delete(from);
     const isBack = movedFrom === to;

@@ -5,6 +5,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  rmSync,
   statSync,
   writeFileSync,
 } from 'node:fs';
@@ -20,10 +21,12 @@ vi.mock('node:fs', async (load) => {
   const fs = await load<typeof import('node:fs')>();
   return {
     ...fs,
-    writeFileSync(file: string | number, content: string | Uint8Array, options: object) {
+    writeFileSync(file: string | number, content: string | Uint8Array, options?: { flag?: string }) {
       const bytes = Buffer.from(content);
-      fs.writeFileSync(file, bytes.subarray(0, disk.room), options);
-      if (bytes.length > disk.room) throw failure('ENOSPC');
+      const held = options?.flag === 'r+' ? fs.statSync(file as string).size : 0;
+      const room = Math.max(held, disk.room);
+      fs.writeFileSync(file, bytes.subarray(0, room), options);
+      if (bytes.length > room) throw failure('ENOSPC');
     },
     renameSync(from: string, to: string) {
       if (disk.barred) throw failure('EPERM');
@@ -79,7 +82,7 @@ test.runIf(process.getuid?.() === 0)('a file keeps its owner', async () => {
 test.each([
   ['writeUserFile', writeUserFile],
   ['writeUserFileSync', async (path: string, content: string) => writeUserFileSync(path, content)],
-])('on a full disk %s changes nothing, and leaves no half file', async (_, write) => {
+])('on a full disk %s writes what is no longer, else changes nothing and leaves no half file', async (_, write) => {
   disk.room = 8;
   await expect(write(at('a.sh'), 'longer text')).rejects.toThrow('ENOSPC');
   await expect(write(at('new.sh'), 'longer text')).rejects.toThrow('ENOSPC');
@@ -87,4 +90,8 @@ test.each([
   await expect(write(at('a.sh'), 'longer text')).rejects.toThrow('ENOSPC');
   expect(readdirSync(folder)).toEqual(['a.sh', 'b.sh']);
   expect(readFileSync(at('a.sh'), 'utf8')).toBe('old text');
+  rmSync(at('b.sh'));
+  disk.room = 2;
+  await write(at('a.sh'), 'new');
+  expect(readFileSync(at('a.sh'), 'utf8')).toBe('new');
 });

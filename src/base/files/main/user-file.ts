@@ -1,4 +1,4 @@
-import { constants, readFileSync, statSync, truncateSync, writeFileSync } from 'node:fs';
+import { constants, readFileSync, type Stats, statSync, truncateSync, writeFileSync } from 'node:fs';
 import { chown, copyFile, rename, stat, writeFile } from 'node:fs/promises';
 import { replaceFileSync } from './atomic';
 import { requireEpoch } from './epoch';
@@ -31,11 +31,15 @@ export async function writeUserFile(path: string, content: string | Uint8Array, 
       await rename(aside, path);
     });
   } catch (error) {
-    const { code = '' } = error as NodeJS.ErrnoException;
-    const hasRoom = stats && (BARRED.has(code) || (code === 'ENOSPC' && bytes.length <= stats.size));
-    if (!hasRoom) throw error;
+    if (!stats || !fitsInPlace(error, stats, bytes)) throw error;
     writeInPlace(path, bytes);
   }
+}
+
+/** Whether what can't be written beside a file can be written into it. */
+function fitsInPlace(error: unknown, { size }: Stats, bytes: Uint8Array): boolean {
+  const { code = '' } = error as NodeJS.ErrnoException;
+  return BARRED.has(code) || (code === 'ENOSPC' && bytes.length <= size);
 }
 
 /** The same at once, so that nobody else changes the text meanwhile. Where a link stands in its place, what it names is written. */
@@ -51,7 +55,7 @@ export function writeUserFileSync(link: string, content: string | Uint8Array): v
   try {
     replaceFileSync(path, bytes);
   } catch (error) {
-    if (!stats || !BARRED.has((error as NodeJS.ErrnoException).code ?? '')) throw error;
+    if (!stats || !fitsInPlace(error, stats, bytes)) throw error;
     writeInPlace(path, bytes);
   }
 }

@@ -26,6 +26,8 @@ let transcript: Transcript<ChatMessage> | undefined;
 /** The reader has asked for what was said before the stored conversation. */
 let isArchiveOpen = false;
 
+const readable = (): ChatMessage[] => (isArchiveOpen ? [...getArchive(), ...getChatHistory()] : getChatHistory());
+
 function showWelcome(on: boolean): void {
   const card = byId('ai-welcome-msg');
   if (card) card.hidden = !on;
@@ -43,7 +45,7 @@ export function initMessageList(list: HTMLElement): void {
   const wayBack = byId('ai-to-newest');
   const earlier = byId('ai-earlier')!;
   const created = new Transcript(list, {
-    entries: () => (isArchiveOpen ? [...getArchive(), ...getChatHistory()] : getChatHistory()),
+    entries: readable,
     draw: drawStored,
     welcome: showWelcome,
     wayBack,
@@ -60,7 +62,7 @@ export function initMessageList(list: HTMLElement): void {
     if (list.scrollTop < list.clientHeight) created.addEarlier(STEP);
   };
   list.addEventListener('scroll', bringEarlier, { passive: true });
-  onChangeByOthers(() => void followOthers(created));
+  onChangeByOthers(() => void followOthers(created).then(bringEarlier));
 }
 
 /**
@@ -75,7 +77,7 @@ async function followOthers(transcript: Transcript<ChatMessage>): Promise<void> 
   undraw(new Set(transcript.messages.map(({ dataset }) => dataset.id!).filter(isDeleted)));
   const drawn = new Map(transcript.messages.map((message) => [message.dataset.id!, message]));
   if (drawn.size === 0) return loadChatHistory();
-  const stored = getChatHistory();
+  const stored = readable();
   const oldest = Math.max(
     0,
     stored.findIndex(({ id }) => drawn.has(id)),

@@ -26,7 +26,7 @@ const unsaved = new Set<string>();
 
 /** When something other than this page has changed the conversation: a phone, or a disk that takes no more. */
 export function onChangeByOthers(listener: () => void): void {
-  Store.on('aiChatHistory', () => isWriting || listener());
+  for (const key of ['aiChatHistory', 'aiChatHistoryArchive'] as const) Store.on(key, () => isWriting || listener());
 }
 
 export const getArchive = (): ChatMessage[] => Store.load('aiChatHistoryArchive', []);

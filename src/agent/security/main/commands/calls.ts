@@ -1,7 +1,7 @@
 import { normalizeProgramName } from '../../shared/command-safety';
 import { normalizeForMatch } from '../../shared/match-text';
 import { parsedLine } from './parsed-line';
-import { either, goTo, type Place } from './places';
+import { either, goTo, type Place, stayIn } from './places';
 import { placeOfAction } from './programs/options';
 import type { Row } from './programs/row';
 import type { FileRun, Run } from './programs/runs';
@@ -235,8 +235,10 @@ class Walk implements Line {
     for (const run of call.runs) inner = this.run(run, call, point);
     const output = textPrinted(call);
     if (name === 'tee') for (const { text } of words) this.note(text, output, words[0]!.text === '-a');
-    if (CHANGES_FOLDER.test(name))
-      return { ...nothing(point), done: goTo(point.place, targetOf(call, point)), output: '' };
+    if (CHANGES_FOLDER.test(name)) {
+      const target = targetOf(call, point);
+      return { done: goTo(point.place, target), failed: stayIn(point.place, target), output: '' };
+    }
     return RUNS_HERE.test(name) && inner ? inner : { ...nothing(point), output };
   }
 

@@ -4,6 +4,8 @@ export interface Place {
   folders: readonly string[];
   /** It has gone to a folder that nobody can tell beforehand. */
   isLost: boolean;
+  /** Of folders where it only is because a change of folder has failed: where that led. */
+  insteadOf?: ReadonlyMap<string, string>;
   /** Where `cd -` leads. */
   before?: Place;
 }
@@ -22,8 +24,17 @@ export function either(one: Place, other: Place): Place {
   const folders = [...new Set([...one.folders, ...other.folders])];
   // Nobody writes a line with many.
   const isLost = one.isLost || other.isLost || folders.length > MAX_FOLDERS;
-  if (one.isLost === isLost && folders.length === one.folders.length) return one;
-  return { folders: folders.slice(0, MAX_FOLDERS), isLost, before: other.before ?? one.before };
+  const insteadOf = new Map(
+    folders.flatMap((folder) => {
+      const targets = [one, other].flatMap((place) =>
+        place.folders.includes(folder) ? [place.insteadOf?.get(folder)] : [],
+      );
+      return targets.includes(undefined) ? [] : [[folder, targets[0]!]];
+    }),
+  );
+  const isAsOne = folders.length === one.folders.length && insteadOf.size === (one.insteadOf?.size ?? 0);
+  if (one.isLost === isLost && isAsOne) return one;
+  return { folders: folders.slice(0, MAX_FOLDERS), isLost, insteadOf, before: other.before ?? one.before };
 }
 
 /** `target`: undefined for one that can't be told. */
@@ -33,5 +44,15 @@ export function goTo(place: Place, target: string | undefined): Place {
   if (target === undefined || (isDeep && !isAbsolute(target)))
     return place.isLost ? place : { ...place, isLost: true, before: place };
   const folders = [...new Set(place.folders.map((folder) => below(folder, target)))];
-  return { folders, isLost: place.isLost && !isAbsolute(target), before: place };
+  const insteadOf = new Map([...(place.insteadOf ?? [])].map(([folder, missed]) => [below(folder, target), missed]));
+  return { folders, isLost: place.isLost && !isAbsolute(target), insteadOf, before: place };
+}
+
+/** Where the shell is when there is no `target`. */
+export function stayIn(place: Place, target: string | undefined): Place {
+  if (target === undefined || target === '-') return place;
+  const insteadOf = new Map(
+    place.folders.map((folder) => [folder, place.insteadOf?.get(folder) ?? below(folder, target)]),
+  );
+  return { ...place, insteadOf };
 }
