@@ -57,11 +57,9 @@ export function driverOf({ page, main, userData, notices, stored }: Driven): Dri
     }
   };
   return {
-    go: (...address) => go(page, address.join('/')),
+    go: (...address) => visit(page, address.join('/')),
     async reload(act = () => page.reload()) {
-      const loaded = page.waitForEvent('load');
-      await act();
-      await loaded;
+      await Promise.all([page.waitForEvent('load'), act()]);
       await page.waitForFunction(isReady);
     },
     quickly: (...keys) => press(page, keys),
@@ -78,7 +76,8 @@ export function isReady(): boolean {
   return hasData && (!splash || splash.style.opacity === '0');
 }
 
-async function go(page: Page, address: string): Promise<void> {
+/** For addresses that aren't written out; otherwise `go`. */
+export async function visit(page: Page, address: string): Promise<void> {
   await page.evaluate(async (hash) => {
     if (location.hash === `#${hash}`) return;
     const shown = new Promise((done) => window.addEventListener('hashchange', done, { once: true }));

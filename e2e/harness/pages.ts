@@ -20,11 +20,3 @@ export async function everyPage(page: Page): Promise<string[]> {
   const modules = await entries.evaluateAll((found) => found.map((entry) => (entry as HTMLElement).dataset.module!));
   return [...modules, ...PARTS];
 }
-
-/** Settles once the page has come in. */
-export async function visit(page: Page, address: string): Promise<void> {
-  await page.evaluate((hash) => {
-    location.hash = hash;
-  }, address);
-  await page.waitForFunction((hash) => location.hash.startsWith(`#${hash}`) && !window.Motion?.isBusy, address);
-}

@@ -4,7 +4,8 @@ import { STICKY_COLORS } from '../../src/life/sticky-notes/shared/colors';
 import { GOAL_CATEGORIES } from '../../src/life/study/shared/goals';
 import { type AppOptions, startApp } from '../harness/app';
 import { faintTexts } from '../harness/contrast';
-import { everyPage, visit } from '../harness/pages';
+import { visit } from '../harness/driver';
+import { everyPage } from '../harness/pages';
 
 const NOW = new Date(2026, 11, 15, 20, 30);
 const times = { createdAt: NOW.getTime(), updatedAt: NOW.getTime() };

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { visit } from '../harness/driver';
 import { hostile, startWatched } from '../harness/hostile';
 
 /** Opens a place; its text must have come. */
@@ -34,10 +35,7 @@ test('drawing dialogs, search hits, and what skills and servers say of themselve
     },
   });
   for (const [address, clicks, shown] of PLACES) {
-    await page.evaluate((to) => {
-      location.hash = to;
-    }, address);
-    await page.waitForFunction(() => !window.Motion?.isBusy);
+    await visit(page, address);
     for (const button of clicks) await page.click(button);
     await expect.poll(() => page.innerText(shown), { message: `${address} ${clicks}` }).toContain('leak.example');
     for (const _click of clicks) await page.keyboard.press('Escape');

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { idle, send } from '../harness/chat-page';
+import { visit } from '../harness/driver';
 import { data, startWatched } from '../harness/hostile';
 
 test('whatever a reply, a diary, a note or an import holds, drawing it asks the network for nothing', async () => {
@@ -23,10 +24,7 @@ test('whatever a reply, a diary, a note or an import holds, drawing it asks the 
     'ai',
   ];
   for (const route of [...routes, 'settings']) {
-    await page.evaluate((to) => {
-      location.hash = to;
-    }, route);
-    await page.waitForFunction(() => !window.Motion?.isBusy);
+    await visit(page, route);
     expect(await page.innerText('.main-content')).not.toBe('');
   }
   for (const { id } of data.diaries) {
@@ -35,9 +33,7 @@ test('whatever a reply, a diary, a note or an import holds, drawing it asks the 
   }
   await page.keyboard.press('Escape');
 
-  await page.evaluate(() => {
-    location.hash = 'ai';
-  });
+  await visit(page, 'ai');
   await expect.poll(() => page.locator('#agent-module .ai-message').count()).toBe(2);
   await send(page, '你好');
   await idle(page);

@@ -6,6 +6,7 @@ import type { Form } from '../../src/shell/store/shared/forms';
 import type { KeyInfo } from '../../src/shell/store/shared/key-info';
 import { STORE_KEYS, type StoreKey } from '../../src/shell/store/shared/keys';
 import { type App, startApp } from '../harness/app';
+import { visit } from '../harness/driver';
 
 const now = new Date(2026, 2, 5, 9);
 const ms = now.getTime();
@@ -189,9 +190,7 @@ const SHOWN: [address: string, texts: string[]][] = [
 
 async function expectGoodOnes({ page, errors }: App): Promise<void> {
   for (const [address, texts] of SHOWN) {
-    await page.evaluate((hash) => {
-      location.hash = hash;
-    }, address);
+    await visit(page, address);
     for (const text of texts) await page.getByText(text).filter({ visible: true }).first().waitFor();
   }
   await page.click('#navbar-trash-btn');
@@ -255,9 +254,7 @@ test('of each list one bad element costs itself: the others show, can be changed
   await expectGoodOnes(app);
   await changeAll(app);
 
-  await page.evaluate(() => {
-    location.hash = 'settings/data';
-  });
+  await app.go('settings', 'data');
   await afterReload(app, () => page.click('.backup-row:not(:has-text("安全副本")) button'));
   await expectGoodOnes(app);
   await changeAll(app);

@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { type AppOptions, startApp } from '../harness/app';
-import { everyPage, visit } from '../harness/pages';
+import { visit } from '../harness/driver';
+import { everyPage } from '../harness/pages';
 
 const NOW = new Date(2025, 5, 3, 20, 30);
 const LONG = '一个特别特别长的标题，长到没有人会这样写，可是总有人会这样写，所以它必须放得下才行';

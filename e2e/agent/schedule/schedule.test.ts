@@ -30,9 +30,7 @@ const job = (more: Partial<CronJob>) =>
 
 async function openPage(options: AppOptions) {
   app = await startApp(options);
-  await app.page.evaluate(() => {
-    location.hash = '#settings/cron';
-  });
+  await app.go('settings', 'cron');
   await app.page.waitForSelector('.cron-template');
   return app.page;
 }

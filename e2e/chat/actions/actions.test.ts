@@ -3,6 +3,7 @@ import { addedTask } from '../../../src/life/memo/shared/tasks';
 import { startModelServer } from '../../../testing/servers/chat-model';
 import { type App, startApp } from '../../harness/app';
 import { send } from '../../harness/chat-page';
+import { visit } from '../../harness/driver';
 
 const KEY = 'sk-the-secret-key';
 
@@ -155,26 +156,22 @@ test('every kind of action ends in its own tool', async () => {
     },
   });
   const { page } = app;
-  const open = (route: string) =>
-    page.evaluate((to) => {
-      location.hash = to;
-    }, route);
   for (const [actions, pages] of CARDS) {
-    await open('ai');
+    await visit(page, 'ai');
     await offer(app, '好', ...actions);
     await page.locator('.ai-card .btn-primary').last().click();
     const result = page.locator('.ai-card').last().locator('.ai-card-result');
     expect(await result.innerText()).toBe(`✓ 已执行 ${actions.length} 条`);
     for (const [route, text] of Object.entries(pages)) {
-      await open(route);
+      await visit(page, route);
       await expect.poll(async () => (await page.innerText('.main-content')).replace(/\s+/g, ' ')).toMatch(text);
     }
   }
-  await open('settings/profile');
+  await visit(page, 'settings/profile');
   await expect.poll(() => page.inputValue('#settings-user-name')).toBe('小满');
 
   // What no page shows yet, the model is told.
-  await open('ai');
+  await visit(page, 'ai');
   await offer(app, '好', { type: 'save_memory', content: '第一次看雪' }, { type: 'check_in' });
   await offer(app, '好', { type: 'check_in' });
   const told = String(server.requests.at(-1)?.body.messages[0]?.content);

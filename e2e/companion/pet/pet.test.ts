@@ -170,9 +170,7 @@ test("the keeper's manual names the pet and sets how it lives; another page that
   await page.getByRole('dialog', { name: 'Lorwen · 角色形象' }).getByRole('button', { name: '取消' }).press('Enter');
   await expect.poll(() => page.evaluate(() => document.activeElement?.ariaLabel)).toContain('饲养手册');
   expect(await page.textContent('#pet-nameplate')).toBe('团子');
-  await page.evaluate(() => {
-    location.hash = '#settings/pet';
-  });
+  await app.go('settings', 'pet');
   await page.fill('#settings-pet-dnd-start', '22:30');
   await page.selectOption('#settings-pet-sleep', '1h');
   await expect

@@ -4,7 +4,7 @@ import type { ChatMessage, KnowledgeCard } from '../../../src/shell/store/shared
 import { type Answer, held, type ModelRequest, startModelServer } from '../../../testing/servers/chat-model';
 import { type App, type AppOptions, startApp } from '../../harness/app';
 import { idle, sees, send } from '../../harness/chat-page';
-import { isReady } from '../../harness/driver';
+import { isReady, visit } from '../../harness/driver';
 
 const ARTICLE = '帮你把知识记住的，不是反复看，而是讲给别人听。今天买了咖啡花了 20 元。'.repeat(40);
 const PICTURE = Buffer.from(
@@ -68,15 +68,8 @@ async function openCards({ data, ...options }: AppOptions = {}): Promise<App> {
     data: { aiConfig, ...data },
     ...options,
   });
-  await go(app.page, 'knowledge');
+  await visit(app.page, 'knowledge');
   return app;
-}
-
-async function go(page: Page, address: string): Promise<void> {
-  await page.evaluate((hash) => {
-    location.hash = hash;
-  }, address);
-  await page.waitForFunction(() => !window.Motion?.isBusy);
 }
 
 async function reload(page: Page): Promise<void> {
@@ -179,7 +172,7 @@ test('a link, a text and a picture become cards; one is explained, then asked ab
     });
   // In the window's corner stands a count until the page is visited.
   expect(await page.textContent('.knowledge-new-badge')).toBe('3');
-  await go(page, 'knowledge');
+  await visit(page, 'knowledge');
   expect(await page.isHidden('.knowledge-new-badge')).toBe(true);
   expect(app.errors).toEqual([]);
 });
@@ -248,7 +241,7 @@ test('without a model, and with one that fails, nothing that was given is lost',
     });
     return answerAsModel(request);
   });
-  await go(page, 'knowledge');
+  await visit(page, 'knowledge');
   await page.locator('.knowledge-card').first().click();
   const asked = server.requests.length;
   await press(page, '重新蒸馏');
@@ -278,7 +271,7 @@ test('an explanation outlives a restart, and whoever speaks of something else ha
   const data = { knowledgeCards: [{ id: 'a', title: '复利', rawText: '利息再生利息', points: ['滚雪球'] }] };
   let app = await openCards({ data } as never);
   const begin = async (): Promise<void> => {
-    await go(app.page, 'knowledge');
+    await visit(app.page, 'knowledge');
     await openCard(app.page, '复利');
     await press(app.page, '讲给Lorwen听');
     await app.page.waitForSelector('#feynman-banner >> text=正在把《复利》讲给Lorwen听');
@@ -287,7 +280,7 @@ test('an explanation outlives a restart, and whoever speaks of something else ha
   await begin();
   await app.quit();
   app = await startApp({ userData: app.userData });
-  await go(app.page, 'ai');
+  await visit(app.page, 'ai');
   server.answer({ text: ['✓ 都讲对了\n{"feynmanScore": 85}'] });
   await send(app.page, '就是每个月花 20 元买咖啡的钱存着，利息还会生利息');
   await app.page.waitForSelector('.feynman-result >> text=掌握度 0 → 15');
@@ -461,7 +454,7 @@ test('answers of an unfinished quiz are there again after a reload, until they a
   };
   // The first grading never comes.
   server.answer(answerAsModel, () => new Promise<Answer>(() => {}), answerAsModel);
-  await go(page, 'ai');
+  await visit(page, 'ai');
   await page.click('#ai-quiz-btn');
   for (const index of [0, 1]) await page.locator('.knowledge-pick input').nth(index).check();
   await page.click('text=开考（2 题）');
@@ -519,13 +512,13 @@ test('the home page invites to a quiz, and the drawer leads to the cards', async
   const knowledgeCards = ['kcard_a', 'kcard_b', 'kcard_c'].map((id) => card(id));
   const app = await openCards({ data: { knowledgeCards } });
   const { page } = app;
-  await go(page, 'welcome');
+  await visit(page, 'welcome');
   await page.click('#gf-invite-text');
   await page.waitForSelector('#knowledge-module:visible');
   await page.waitForFunction(() => !window.Motion?.isBusy);
   expect(await page.innerText('#knowledge-picker-title')).toBe('挑知识卡来考');
   await page.keyboard.press('Escape');
-  await go(page, 'welcome');
+  await visit(page, 'welcome');
   await page.click('.navbar-hamburger');
   await page.click('.nav-drawer-item[data-module="knowledge"]');
   await page.waitForSelector('.knowledge-card');
@@ -635,7 +628,7 @@ test('the chat makes cards of what is typed, and takes them along', async () => 
     });
     return answerAsModel(request);
   };
-  await go(page, 'ai');
+  await visit(page, 'ai');
   server.answer(wait);
   for (const typedOn of ['', '，还有']) {
     await page.fill('#ai-input', '复利要早开始');
@@ -665,7 +658,7 @@ test('the chat makes cards of what is typed, and takes them along', async () => 
     .poll(() => (app.stored('aiChatHistory') as ChatMessage[])[0]?.content)
     .toMatch(/【知识卡·番茄】[\s\S]*怎么用？/);
 
-  await go(page, 'knowledge');
+  await visit(page, 'knowledge');
   await openCard(page, '番茄');
   await press(page, '贴入 Agent');
   await app.told('已挂上《番茄》，随下条任务发出');

@@ -29,9 +29,7 @@ test('lost diaries stay in a backup while others are made, and come back from it
   await page.clock.runFor(6000);
   expect(await page.evaluate(() => window.Store?.load('diaries'))).toBeUndefined();
   await page.evaluate(() => window.saveDiary?.('2026-03-05', '重新开始'));
-  await page.evaluate(() => {
-    location.hash = 'settings/data';
-  });
+  await second.go('settings', 'data');
   await page.click('#backup-now');
   await page.waitForSelector('text=备份成功');
   await page.waitForSelector('#lost-banner >> text=日记的数据文件');

@@ -71,9 +71,7 @@ test('data go out, away, back and in again; nothing is replaced without a copy',
   for (const key of ['tasks', 'diaries', 'agentSessions', 'agentChatHistory_s1', 'pomodoroHistory'])
     expect(await load(page, key)).toBeFalsy();
 
-  await page.evaluate(() => {
-    location.hash = 'settings/data';
-  });
+  await app.go('settings', 'data');
   // This system offers no protected storage, and the user is told what stands in for it.
   await page.waitForSelector('#backup-key-file');
   await page.click('.backup-row:has-text("安全副本") button');
