@@ -40,9 +40,9 @@ export const CreateSkillTool = toolClass({
     const name = cleanName(args.skill_name);
     return refusalOfName(name) ? [] : [{ path: skillFile(name, args.content, context), operation: 'write' }];
   },
-  check: checked,
+  check: skillOf,
   implementation(args, context) {
-    const { name, content } = checked(args);
+    const { name, content } = skillOf(args);
     const path = skillFile(name, content, context);
     changeUserText(path, () => content);
     // It is called by the name in its text.
@@ -82,7 +82,7 @@ function refusalOfName(name: string): string | null {
   return isReserved ? `「${name}」是 Windows 保留名称，不能作为技能名` : null;
 }
 
-function checked({ skill_name, content }: { skill_name: string; content: string }): { name: string; content: string } {
+function skillOf({ skill_name, content }: { skill_name: string; content: string }): { name: string; content: string } {
   const name = cleanName(skill_name);
   const refusal = refusalOfName(name);
   if (refusal) throw new Error(refusal);

@@ -20,7 +20,7 @@ export class Several extends Refusal {
 }
 
 /** Refuses when there are none. */
-export function found<T>(records: T[], what: string): T[] {
+export function someFound<T>(records: T[], what: string): T[] {
   if (records.length === 0) throw new NotFound(`没有找到${what}`);
   return records;
 }
@@ -29,7 +29,7 @@ export function found<T>(records: T[], what: string): T[] {
 export function fewFound<T>(records: T[], what: string): T[] {
   if (records.length > MAX_DELETED)
     throw new Refusal(`对得上的有 ${records.length} 条，超过 ${MAX_DELETED} 条，一条也没删`);
-  return found(records, what);
+  return someFound(records, what);
 }
 
 /** Refuses when there are none, and asks when there are several. `likely`: the first of them is what people mean. */
@@ -39,7 +39,7 @@ export function oneFound<T extends Identified>(
   nameOf: (record: T) => string,
   likely = false,
 ): T {
-  const [first, ...others] = found(records, what);
+  const [first, ...others] = someFound(records, what);
   const candidates = records.map((record) => ({ id: record.id, name: nameOf(record) }));
   if (others.length > 0) throw new Several(candidates, likely ? first!.id : '');
   return first!;

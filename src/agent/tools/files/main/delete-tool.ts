@@ -23,10 +23,10 @@ export const DeleteTool = toolClass({
     },
     required: ['path'],
   },
-  check: found,
+  check: whatToDelete,
   async implementation(args, context) {
     const { path, dry_run } = args;
-    const { entry, isFolder } = await found(args, context);
+    const { entry, isFolder } = await whatToDelete(args, context);
     const type = isFolder ? 'directory' : 'file';
     if (dry_run) {
       const files = isFolder ? await filesBelow(entry) : [entry];
@@ -49,7 +49,7 @@ export const DeleteTool = toolClass({
   },
 });
 
-async function found(
+async function whatToDelete(
   { path, recursive }: { path: string; recursive?: boolean | null },
   context: ToolContext,
 ): Promise<{ entry: string; isFolder: boolean }> {

@@ -33,7 +33,7 @@ export const FileEditTool = toolClass({
     },
     required: ['file_path', 'old_string', 'new_string'],
   },
-  check: planned,
+  check: editOf,
   implementation: editFile,
 });
 
@@ -51,7 +51,7 @@ const isBlank = async (path: string): Promise<boolean> =>
   (await stat(path)).size <= MAX_BLANK_BYTES && (await readFile(path, 'utf8')).trim() === '';
 
 /** The file and what becomes of it; no edit for a new one. */
-async function planned(args: EditArguments, context: ToolContext): Promise<{ path: string; edit: Edit | null }> {
+async function editOf(args: EditArguments, context: ToolContext): Promise<{ path: string; edit: Edit | null }> {
   const { file_path, old_string, new_string, replace_all } = args;
   refuseFolderName(file_path);
   const path = guardedPath(context, file_path, 'write');
@@ -69,7 +69,7 @@ async function planned(args: EditArguments, context: ToolContext): Promise<{ pat
 
 async function editFile(args: EditArguments, context: ToolContext): Promise<object> {
   const { file_path: filePath, new_string: newString, replace_all } = args;
-  const { path, edit } = await planned(args, context);
+  const { path, edit } = await editOf(args, context);
   if (existsSync(path)) backUp(path, context);
   if (!edit) {
     const written = Buffer.from(newText(path, newString));

@@ -30,7 +30,7 @@ export const FileWriteTool = toolClass({
     },
     required: [],
   },
-  check: checked,
+  check: writingOf,
   implementation: writeWhole,
 });
 
@@ -42,7 +42,7 @@ interface Writing {
   bytes: Uint8Array | null;
 }
 
-async function checked(args: JsonRecord, context: ToolContext): Promise<Writing> {
+async function writingOf(args: JsonRecord, context: ToolContext): Promise<Writing> {
   const file_path = String(args.file_path ?? '');
   const given = JSON.stringify(Object.keys(args));
   if (!file_path) throw new Error(`缺少文件路径参数。收到的参数: ${given}`);
@@ -63,7 +63,7 @@ async function checked(args: JsonRecord, context: ToolContext): Promise<Writing>
 }
 
 async function writeWhole(args: JsonRecord, context: ToolContext, { forceWrite }: Admitted): Promise<object> {
-  const { file_path, path, content, bytes } = await checked(args, context);
+  const { file_path, path, content, bytes } = await writingOf(args, context);
   if (content.length > MB)
     console.warn(`[FileWriteTool] 警告：内容较大 (${Math.round(content.length / 1024)}KB)，可能影响性能`);
   const place = slashed(relative(resolveRealPath(context.workDir) ?? context.workDir, path));

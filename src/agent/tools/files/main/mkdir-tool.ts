@@ -15,10 +15,10 @@ export const MkdirTool = toolClass({
     },
     required: ['path'],
   },
-  check: found,
+  check: folderToMake,
   async implementation({ path, ...options }, context) {
     const recursive = options.recursive !== false;
-    const { folder, isThere } = await found({ path }, context);
+    const { folder, isThere } = await folderToMake({ path }, context);
     if (isThere) return { success: true, path, already_exists: true, message: `目录已存在: ${path}` };
     await mkdir(folder, { recursive }).catch((error: NodeJS.ErrnoException) => {
       throw new Error(
@@ -31,7 +31,10 @@ export const MkdirTool = toolClass({
   },
 });
 
-async function found({ path }: { path: string }, context: ToolContext): Promise<{ folder: string; isThere: boolean }> {
+async function folderToMake(
+  { path }: { path: string },
+  context: ToolContext,
+): Promise<{ folder: string; isThere: boolean }> {
   const folder = guardedPlace(context, path, 'write');
   const stats = await stat(folder).catch(() => null);
   if (stats && !stats.isDirectory()) throw new Error(`路径已存在且不是目录: ${path}`);

@@ -32,10 +32,10 @@ export const MoveTool = toolClass({
     const place = source && destination ? await placeFor(String(source), String(destination), workDir) : destination;
     return namedTargets('file_move', { source, destination: place }, workDir);
   },
-  check: found,
+  check: plannedMove,
   async implementation(args, context) {
     const { source } = args;
-    const { from, to, destination } = await found(args, context);
+    const { from, to, destination } = await plannedMove(args, context);
     const folder = dirname(to);
     await mkdir(folder, { recursive: true });
     await moveEntry(from, to);
@@ -45,7 +45,7 @@ export const MoveTool = toolClass({
   },
 });
 
-async function found(
+async function plannedMove(
   { source, create_dirs, ...args }: { source: string; destination: string; create_dirs?: boolean | null },
   context: ToolContext,
 ): Promise<{ from: string; to: string; destination: string }> {

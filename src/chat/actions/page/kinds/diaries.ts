@@ -5,7 +5,7 @@ import { modules } from '../../../../shell/modules/page/modules';
 import type { DiaryRecord } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
 import { dayOf, daysOf, Refusal, textOf, textUnder, trimmedText, Unclear } from '../../shared/fields';
-import { found, identified, MAX_DELETED, oneFound } from '../../shared/matching';
+import { identified, MAX_DELETED, oneFound, someFound } from '../../shared/matching';
 import { type ActionKind, opening, type Plan, reached, readable, spoken, targetsOf } from './kind';
 import { isMade, keepReplaced, listOf, realChanges } from './lists';
 import { REWRITING, rewritten } from './rewriting';
@@ -23,7 +23,7 @@ function diariesMeant(action: ChatAction, day: string | null): DiaryRecord[] {
   if (listOf('diaries').some((diary) => diary.id === action.id && isPetDiary(diary)))
     throw new Refusal('这是Lorwen自己的日记，动不了');
   const diaries = ownDiaries();
-  return found(identified(action, diaries) ?? diaries.filter(({ date }) => date === day), WHAT);
+  return someFound(identified(action, diaries) ?? diaries.filter(({ date }) => date === day), WHAT);
 }
 
 /** All of one day; of a longer time only a few, since more would be a misunderstanding. */
@@ -35,7 +35,7 @@ function diariesToDelete(action: ChatAction, now: Date): DiaryRecord[] {
   const known = identified(action, diaries);
   if (!known && diaries.length > MAX_DELETED)
     throw new Refusal(`将删除 ${diaries.length} 篇日记，超过 ${MAX_DELETED} 篇将被拒绝`);
-  return found(known ?? diaries, WHAT);
+  return someFound(known ?? diaries, WHAT);
 }
 
 export const diaryKinds = {

@@ -19,7 +19,7 @@ import {
   trimmedText,
   Unclear,
 } from '../../shared/fields';
-import { fewFound, found, identified, MAX_DELETED, namedWith, oneFound } from '../../shared/matching';
+import { fewFound, identified, MAX_DELETED, namedWith, oneFound, someFound } from '../../shared/matching';
 import { type ActionKind, before, type Plan, reached, spoken, targetsOf } from './kind';
 import { isMade, listOf, realChanges } from './lists';
 
@@ -108,7 +108,7 @@ function transactionsToDelete(action: ChatAction, now: Date): [TransactionRecord
   const named = [day && dayText(day), kind && TYPES[kind], group, value && yuan(value), word]
     .filter(Boolean)
     .join(' · ');
-  if (known || (action.id && !named)) return [found(known ?? [], WHAT), named];
+  if (known || (action.id && !named)) return [someFound(known ?? [], WHAT), named];
   if (!named) throw new Unclear('没说清楚是哪一笔');
   const matches = listOf('transactions').filter(
     ({ date, amount, type, category }) =>
@@ -117,7 +117,7 @@ function transactionsToDelete(action: ChatAction, now: Date): [TransactionRecord
       (!kind || type === kind) &&
       (!group || category === group),
   );
-  return [found(word ? namedWith(word, matches, wordOf) : matches, WHAT), named];
+  return [someFound(word ? namedWith(word, matches, wordOf) : matches, WHAT), named];
 }
 
 /** Budgets are stored for whole months. */

@@ -4,7 +4,7 @@ import { keep } from '../../../../shell/store/page/keep';
 import type { StickyFolder, StickyNote } from '../../../../shell/store/shared/records';
 import type { ChatAction } from '../../shared/actions';
 import { newText, Refusal, textOf, trimmedText, Unclear } from '../../shared/fields';
-import { fewFound, found, meantBy, oneFound } from '../../shared/matching';
+import { fewFound, meantBy, oneFound, someFound } from '../../shared/matching';
 import { type ActionKind, opening, type Plan, reached, targetsOf } from './kind';
 import { changed, isMade, keepReplaced, listOf, realChanges } from './lists';
 import { REWRITING, rewritten } from './rewriting';
@@ -34,7 +34,7 @@ function folderToMoveTo({ folder_name, folder_id }: ChatAction): StickyFolder | 
   const name = trimmedText(folder_name);
   const folder = listOf('stickyFolders').find((entry) => entry.name === name || entry.id === folder_id);
   const isNone = name ? name === NO_FOLDER : !folder_id;
-  return folder ?? (isNone ? null : found<StickyFolder>([], FOLDER)[0]!);
+  return folder ?? (isNone ? null : someFound<StickyFolder>([], FOLDER)[0]!);
 }
 
 function newFolderName(value: unknown): string {
@@ -113,7 +113,7 @@ export const stickyKinds = {
     fields: 'note_title（标题关键词）、folder_name（目标分组；写"未分类"就是移出分组）',
     follows: true,
     plan(action): Plan {
-      const notes = found(notesMeant(action), WHAT);
+      const notes = someFound(notesMeant(action), WHAT);
       const folder = folderToMoveTo(action);
       const folderId = folder?.id ?? null;
       if (notes.every((note) => (note.folderId ?? null) === folderId)) throw new Refusal('已经在那里了');

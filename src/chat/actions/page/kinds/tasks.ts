@@ -19,7 +19,7 @@ import {
   trimmedText,
   Unclear,
 } from '../../shared/fields';
-import { fewFound, found, identified, MAX_DELETED, meantBy, namedBy, oneFound } from '../../shared/matching';
+import { fewFound, identified, MAX_DELETED, meantBy, namedBy, oneFound, someFound } from '../../shared/matching';
 import { forEachDay, PERIODS, type Period, periodIn, repeatOf } from '../../shared/task-fields';
 import { type ActionKind, before, type IdOf, type Plan, reached, spoken, targetsOf } from './kind';
 import { changed, isMade, listOf, realChanges } from './lists';
@@ -119,7 +119,7 @@ function tasksMeant(action: ChatAction, tasks: readonly TaskRecord[]): TaskRecor
  * already.
  */
 function taskToComplete(action: ChatAction, now: Date): TaskRecord {
-  const matches = found(tasksMeant(action, listOf('tasks')), WHAT);
+  const matches = someFound(tasksMeant(action, listOf('tasks')), WHAT);
   const today = localDateStr(now);
   const open = matches.filter(({ completed }) => !completed);
   const due = open.filter(({ dueDate }) => (dueDate || today) <= today);

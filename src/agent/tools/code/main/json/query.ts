@@ -43,7 +43,7 @@ export function queryText(text: string, written: WrittenQuery, place = ''): obje
     throw new Error(`JSON 解析失败${place}: ${errorMessage(error)}`);
   }
   const path = query.path ?? '';
-  const data = path ? found(document, path) : document;
+  const data = path ? valueAt(document, path) : document;
   const message = path && leadsNowhere(data) ? whatIsThere(document, path) : undefined;
   return { ...formOf(data, query), ...(message && { message }) };
 }
@@ -65,7 +65,7 @@ function formOf(data: unknown, query: JsonQuery): object {
 const leadsNowhere = (data: unknown): boolean => data === undefined || (Array.isArray(data) && data.length === 0);
 
 /** A name may be written with brackets in it, so the plain reading comes first. */
-function found(document: unknown, path: string): unknown {
+function valueAt(document: unknown, path: string): unknown {
   const data = resolvePath(document, path.split('.'));
   return leadsNowhere(data) ? resolvePath(document, stepsOf(path)) : data;
 }

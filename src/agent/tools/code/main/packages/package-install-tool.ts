@@ -51,9 +51,9 @@ export const PackageInstallTool = toolClass({
     },
     required: ['action'],
   },
-  check: planned,
+  check: planOf,
   async implementation(args, context) {
-    const plan = planned(args, context);
+    const plan = planOf(args, context);
     if (isFailure(plan)) return plan;
     const { folder, manager, packages } = plan;
     const { action } = args;
@@ -87,7 +87,7 @@ interface Plan {
   packages: string[];
 }
 
-function planned(args: JsonRecord, context: ToolContext): Plan | ToolResult {
+function planOf(args: JsonRecord, context: ToolContext): Plan | ToolResult {
   const folder = projectFolder(context, args.path);
   if (args.global)
     return failure('package_install 只管项目里的依赖，不做全局安装', {

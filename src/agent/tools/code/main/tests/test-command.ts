@@ -22,7 +22,7 @@ interface TestChoice {
 const FRAMEWORKS = ['vitest', 'jest', 'mocha'] as const;
 type Framework = (typeof FRAMEWORKS)[number];
 
-const given = (...words: (string | false)[]): string[] => words.filter((word): word is string => Boolean(word));
+const wordsGiven = (...words: (string | false)[]): string[] => words.filter((word): word is string => Boolean(word));
 const has = (folder: string, ...names: string[]): boolean => names.some((name) => existsSync(join(folder, name)));
 
 /** How the tests of a project are run; null when there is no sign of any. */
@@ -39,12 +39,12 @@ export function detectTestCommand(folder: string, choice: TestChoice): TestComma
     has(folder, 'pytest.ini', 'pyproject.toml', 'setup.cfg') ||
     (isPython && !isNode && !has(folder, 'go.mod', 'pom.xml'))
   )
-    return { program: 'pytest', args: given(coverage && '--cov', file, name && '-k', name) };
+    return { program: 'pytest', args: wordsGiven(coverage && '--cov', file, name && '-k', name) };
   if (has(folder, 'go.mod'))
-    return { program: 'go', args: given('test', ...goSelection(folder, choice), coverage && '-cover') };
+    return { program: 'go', args: wordsGiven('test', ...goSelection(folder, choice), coverage && '-cover') };
   if (has(folder, 'pom.xml')) {
     const note = file || name ? '运行了全部测试。只跑一部分时，用 command="mvn test -Dtest=测试类名"' : '';
-    return { program: 'mvn', args: given('test', coverage && 'jacoco:report'), ...(note && { note }) };
+    return { program: 'mvn', args: wordsGiven('test', coverage && 'jacoco:report'), ...(note && { note }) };
   }
   return isNode ? throughNpx('jest', []) : null;
 }
@@ -52,7 +52,7 @@ export function detectTestCommand(folder: string, choice: TestChoice): TestComma
 /** Go builds a file that is named alone without the rest of its package: its tests are chosen by their names. */
 function goSelection(folder: string, { file, name }: TestChoice): string[] {
   const path = file.replaceAll('\\', '/');
-  if (!path.endsWith('.go')) return given(path ? `./${path}` : './...', name && '-run', name);
+  if (!path.endsWith('.go')) return wordsGiven(path ? `./${path}` : './...', name && '-run', name);
   const tests = [...safeRead(join(folder, path)).matchAll(/^func (Test\w*)\(/gm)].map(([, test]) => test);
   return [`./${posix.dirname(path)}`, '-run', name || `^(${tests.join('|')})$`];
 }
@@ -83,7 +83,12 @@ function nodeCommand(folder: string, choice: TestChoice): TestCommand | null {
 }
 
 const chosen = (framework: Framework, { file, name, coverage }: TestChoice): string[] =>
-  given(file, name && (framework === 'mocha' ? '-g' : '-t'), name, coverage && canMeasure(framework) && '--coverage');
+  wordsGiven(
+    file,
+    name && (framework === 'mocha' ? '-g' : '-t'),
+    name,
+    coverage && canMeasure(framework) && '--coverage',
+  );
 
 const canMeasure = (framework: Framework | undefined): boolean => framework === 'jest' || framework === 'vitest';
 const NOT_MEASURED = '项目的测试命令不能直接统计覆盖率，所以这次没有';
@@ -96,7 +101,7 @@ const ONCE: Record<Framework, string[]> = {
 };
 
 function throughNpx(framework: Framework, args: string[]): TestCommand {
-  const shown = [framework, ...given(framework === 'vitest' && 'run'), ...args];
+  const shown = [framework, ...wordsGiven(framework === 'vitest' && 'run'), ...args];
   return { program: 'npx', args: shown, runs: ['--no-install', ...shown, ...ONCE[framework]] };
 }
 
@@ -115,7 +120,7 @@ function throughScript(script: string, manager: PackageManager, choice: TestChoi
   const known = framework as Framework | undefined;
   const selection = known ? chosen(known, choice) : [];
   const behind = (args: string[]): string[] => (args.length > 0 && manager === 'npm' ? ['--', ...args] : args);
-  const notes = given(
+  const notes = wordsGiven(
     !known && Boolean(choice.file || choice.name) && '项目的 test 脚本不能只跑一部分，所以运行了全部测试',
     choice.coverage && !canMeasure(known) && NOT_MEASURED,
   );
