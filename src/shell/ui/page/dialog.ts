@@ -3,6 +3,7 @@ import { isComposing } from '../../../base/dom/page/keys';
 import { forgetWords } from '../../../base/dom/page/read-fields';
 import { publish } from '../../modules/page/modules';
 import { Motion } from './motion/motion';
+import { dropNextEnter } from './presses';
 import { forgetTyping, holdsUnsavedText } from './unsaved-text';
 
 const JUST_OPENED_MS = 300;
@@ -43,6 +44,8 @@ export function animClose(dialog: HTMLElement, done?: () => void): void {
     done?.();
   };
   Motion.closeModal(dialog, panel, end, { displayByClass: true });
+  // With motion it takes the second of two quick presses itself while it leaves.
+  if (Motion.reduce) dropNextEnter();
 }
 
 let justOpened = false;

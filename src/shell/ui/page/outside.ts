@@ -87,7 +87,8 @@ export function closeOnOutsideEvents(): void {
 
   document.addEventListener('click', (event) => {
     const path = event.composedPath();
-    if (!isModalJustOpened() && !isIn(path, '.modal.show')) closeDialogs(path, 'click');
+    // Without motion a dialog has closed by now when its own button was clicked.
+    if (!isModalJustOpened() && !isIn(path, '.modal')) closeDialogs(path, 'click');
   });
 
   document.addEventListener(

@@ -2,9 +2,17 @@ import { isComposing, isTyping, PRESS_MS } from '../../../base/dom/page/keys';
 import { showToast } from './toast';
 
 const NEVER = Number.NEGATIVE_INFINITY;
+/** As long as a dialog is on its way out where things may move. */
+const LEAVING_MS = 220;
 
 let pressedAt = NEVER;
 let hasTyped = false;
+let goneAt = NEVER;
+
+/** Enter has no meaning for a moment: what it was for has just left the screen, and the focus is back where that began. */
+export function dropNextEnter(): void {
+  goneAt = performance.now();
+}
 
 const isText = (event: KeyboardEvent): boolean =>
   isComposing(event) || (!event.ctrlKey && !event.metaKey && event.key.length === 1);
@@ -15,7 +23,16 @@ export function watchPresses(): void {
     pressedAt = performance.now();
     hasTyped = isTyped;
   };
-  document.addEventListener('keydown', (event) => note(isTyping() && isText(event)), { capture: true });
+  document.addEventListener(
+    'keydown',
+    (event) => {
+      note(isTyping() && isText(event));
+      if (event.key !== 'Enter' || event.timeStamp - goneAt >= LEAVING_MS) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    },
+    { capture: true },
+  );
   document.addEventListener('pointerdown', () => note(false), { capture: true });
 }
 
