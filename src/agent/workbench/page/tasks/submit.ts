@@ -79,8 +79,11 @@ type Take = (content: TaskContent) => Promise<boolean>;
 /** On its way to become a task. `isSent`: false when it was refused. */
 let underWay: { text: string; isSent: Promise<boolean> } | undefined;
 let hasNext = false;
+let stoppedAt = Number.NEGATIVE_INFINITY;
 
 async function send(content: TaskContent, take: Take): Promise<void> {
+  // The next press that stops something means this.
+  stoppedAt = Number.NEGATIVE_INFINITY;
   if (tasks.isPreparing) return sendNext(content);
   const isSent = take(content).then((isTaken) => {
     if (isTaken) clearSent(content);
@@ -102,8 +105,6 @@ async function sendNext({ text }: TaskContent): Promise<void> {
   hasNext = false;
   if (isFree) submitRest();
 }
-
-let stoppedAt = Number.NEGATIVE_INFINITY;
 
 /** Esc in the box. false: nothing runs. */
 export function stopFocused(): boolean {
