@@ -122,6 +122,7 @@ onPosix.each([
   ['echo .env | xargs cat', '.env', 'read'],
   ['cd / && cat etc/hosts', 'etc/hosts', 'read'],
   ['cd ~ && false && cd x; cp a.txt .profile', '.profile', 'write'],
+  ['cd to-home; cd ~; cp a.txt .profile', '.profile', 'write'],
   ['cd to-home; mkdir a/b', 'a/b', 'write'],
   ['echo "$(cat ~/.ssh/id_rsa)"', '~/.ssh/id_rsa', 'read'],
   ['env A=1 sh -c "rm ~/x"', '~/x', 'delete'],

@@ -20,18 +20,24 @@ export const isAbsolute = (path: string): boolean => /^(?:[/\\~%]|[a-z]:)/i.test
 export const below = (folder: string, path: string): string =>
   folder === '.' || isAbsolute(path) ? path : `${folder}/${path}`;
 
+/** How the shell comes to a folder: by a change to another one that has failed, or surely. */
+type Way = readonly [folder: string, missed: string | undefined];
+
+const waysOf = ({ folders, insteadOf }: Place): Way[] => folders.map((folder) => [folder, insteadOf?.get(folder)]);
+
+/** Where several ways lead to a folder, it counts as sure unless they have the same failure in common. */
+const failuresIn = (ways: readonly Way[]): Map<string, string> =>
+  new Map(
+    ways.flatMap(([folder, missed]) =>
+      missed !== undefined && ways.every((way) => way[0] !== folder || way[1] === missed) ? [[folder, missed]] : [],
+    ),
+  );
+
 export function either(one: Place, other: Place): Place {
   const folders = [...new Set([...one.folders, ...other.folders])];
   // Nobody writes a line with many.
   const isLost = one.isLost || other.isLost || folders.length > MAX_FOLDERS;
-  const insteadOf = new Map(
-    folders.flatMap((folder) => {
-      const targets = [one, other].flatMap((place) =>
-        place.folders.includes(folder) ? [place.insteadOf?.get(folder)] : [],
-      );
-      return targets.includes(undefined) ? [] : [[folder, targets[0]!]];
-    }),
-  );
+  const insteadOf = failuresIn([...waysOf(one), ...waysOf(other)]);
   const isAsOne = folders.length === one.folders.length && insteadOf.size === (one.insteadOf?.size ?? 0);
   if (one.isLost === isLost && isAsOne) return one;
   return { folders: folders.slice(0, MAX_FOLDERS), isLost, insteadOf, before: other.before ?? one.before };
@@ -44,7 +50,7 @@ export function goTo(place: Place, target: string | undefined): Place {
   if (target === undefined || (isDeep && !isAbsolute(target)))
     return place.isLost ? place : { ...place, isLost: true, before: place };
   const folders = [...new Set(place.folders.map((folder) => below(folder, target)))];
-  const insteadOf = new Map([...(place.insteadOf ?? [])].map(([folder, missed]) => [below(folder, target), missed]));
+  const insteadOf = failuresIn(waysOf(place).map(([folder, missed]) => [below(folder, target), missed]));
   return { folders, isLost: place.isLost && !isAbsolute(target), insteadOf, before: place };
 }
 
