@@ -138,6 +138,11 @@ test('what was stopped goes on from its own message, and is over once something 
   await send(PROMPT);
   await started(1);
   agent.archives = [{ ...ARCHIVE, taskId: ids()[0]!, sessionId: SESSION }];
+  // However quickly somebody stops, sends and stops again, the second press means the new task.
+  await page.evaluate(() => {
+    const now = performance.now();
+    performance.now = () => now;
+  });
   await box.press('Escape');
   await expect.poll(() => box.inputValue()).toBe(PROMPT);
   await send(PROMPT);
