@@ -67,19 +67,12 @@ export class Copies {
   async before(call: ChangingCall, signal: AbortSignal): Promise<End> {
     const { taskId } = this.options;
     if (!taskId) return async () => {};
-    const ends: End[] = [];
-    const endAll = async (): Promise<void> => {
+    const ends = [await this.keepTargets(taskId, call.targets, signal)];
+    if (startsProgram(call)) ends.push(await this.keepNamed(taskId, call, signal));
+    if (startsProgram(call) && !call.isWithin) ends.push(await this.watch(taskId, call));
+    return async () => {
       for (const end of ends) await end();
     };
-    try {
-      ends.push(await this.keepTargets(taskId, call.targets, signal));
-      if (startsProgram(call)) ends.push(await this.keepNamed(taskId, call, signal));
-      if (startsProgram(call) && !call.isWithin) ends.push(await this.watch(taskId, call));
-      return endAll;
-    } catch (error) {
-      await endAll();
-      throw error;
-    }
   }
 
   /** What programs that are still at work change until now is the task's. */
