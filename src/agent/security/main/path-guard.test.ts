@@ -1,7 +1,9 @@
+import { execFileSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, realpathSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { callsOf } from './commands/calls';
 import { guardFromContext, type PathDecision, PathGuard, setAuditHook } from './path-guard';
 
 const root = realpathSync(mkdtempSync(join(tmpdir(), 'lorwen-guard-')));
@@ -132,6 +134,22 @@ onPosix.each([
   ['bash <<E\ncat /etc/hosts\nE', '/etc/hosts', 'read'],
 ])('%s may not: %s', (command, path, op) => {
   expect(guard.scanCommand(command)).toMatchObject({ allowed: false, path, op });
+});
+
+onPosix('wherever changes of folder lead a shell, that folder is judged', () => {
+  mkdirSync(join(workDir, 'sub'));
+  const steps = ['cd sub', 'cd gone', 'cd ~', 'cd -'];
+  const further = (lines: string[]): string[] =>
+    lines.flatMap((line) => [' && ', ' || ', '; '].flatMap((joint) => steps.map((step) => line + joint + step)));
+  const lines = further(further(steps));
+  const input = lines.map((line) => `(unset OLDPWD; { ${line}; } >/dev/null 2>&1; pwd)`).join('\n');
+  const env = { HOME: homeDir, PATH: process.env.PATH };
+  const places = execFileSync('bash', { input, cwd: workDir, env, encoding: 'utf8' }).trim().split('\n');
+  const isMissed = (line: string, index: number): boolean => {
+    const { place } = callsOf(`${line}; pwd`, process.platform, env).calls.at(-1)!;
+    return !place.isLost && !guard.foldersOf(place).includes(places[index]!);
+  };
+  expect(lines.filter(isMissed)).toEqual([]);
 });
 
 test('Windows has folders, switches and variables of its own', () => {

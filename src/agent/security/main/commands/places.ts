@@ -34,13 +34,14 @@ const failuresIn = (ways: readonly Way[]): Map<string, string> =>
   );
 
 export function either(one: Place, other: Place): Place {
+  if (one === other) return one;
   const folders = [...new Set([...one.folders, ...other.folders])];
   // Nobody writes a line with many.
   const isLost = one.isLost || other.isLost || folders.length > MAX_FOLDERS;
   const insteadOf = failuresIn([...waysOf(one), ...waysOf(other)]);
-  const isAsOne = folders.length === one.folders.length && insteadOf.size === (one.insteadOf?.size ?? 0);
-  if (one.isLost === isLost && isAsOne) return one;
-  return { folders: folders.slice(0, MAX_FOLDERS), isLost, insteadOf, before: other.before ?? one.before };
+  const [left, otherLeft] = [one, other].map(({ before }) => before && { ...before, before: undefined });
+  const before = left && otherLeft ? either(left, otherLeft) : (left ?? otherLeft);
+  return { folders: folders.slice(0, MAX_FOLDERS), isLost, insteadOf, before };
 }
 
 /** `target`: undefined for one that can't be told. */
