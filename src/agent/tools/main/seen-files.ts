@@ -31,7 +31,8 @@ interface Work {
   to: number;
 }
 
-const isDuring = ({ ctimeMs }: Stats, { from, to }: Work): boolean => ctimeMs >= from && ctimeMs <= to;
+/** A file's time has fractions of a millisecond, which the clock leaves out. */
+const isDuring = ({ ctimeMs }: Stats, { from, to }: Work): boolean => ctimeMs >= from && Math.floor(ctimeMs) <= to;
 
 /** Which run has last written a file itself, and when; the latest at the end. */
 const writers = new Map<string, Work & { run: SeenFiles }>();
