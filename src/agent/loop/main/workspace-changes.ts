@@ -1,5 +1,6 @@
 import type { Stats } from 'node:fs';
 import { basename, dirname, join, sep } from 'node:path';
+import { MINUTE_MS } from '../../../base/data/shared/dates';
 import { errorMessage } from '../../../base/data/shared/objects';
 import { statsAt } from '../../../base/files/main/entry-kind';
 import { entriesOf } from '../../../base/files/main/folder-entries';
@@ -44,11 +45,13 @@ export function stampsIn(root: string): [path: string, stamp: string][] {
   return stamps;
 }
 
-/** Their files take too long to list. */
-const tooLarge = new Set<string>();
+/** The disk may only have been asleep. */
+const RETRY_MS = 10 * MINUTE_MS;
+/** When listing the files of a workspace last took too long. */
+const tooSlowAt = new Map<string, number>();
 
 /**
- * Looks at a workspace now, and at the end again. null: it is too large to tell. `named`: folders elsewhere, into which
+ * Looks at a workspace now, and at the end again. null: it takes too long to tell. `named`: folders elsewhere, into which
  * something may be moved.
  */
 export async function watchFolder(
@@ -56,12 +59,12 @@ export async function watchFolder(
   named: readonly string[] = [],
 ): Promise<() => Promise<WorkspaceChanges | null>> {
   const look = async (): Promise<Snapshot | null> => {
-    if (tooLarge.has(workDir)) return null;
+    if (performance.now() - (tooSlowAt.get(workDir) ?? Number.NEGATIVE_INFINITY) < RETRY_MS) return null;
     try {
       return new Map((await runJob('workspace-stamps', workDir, { timeoutMs: LOOK_MS })) as [string, string][]);
     } catch (error) {
       console.warn('[Agent] 看不出命令改了哪些文件:', errorMessage(error));
-      tooLarge.add(workDir);
+      tooSlowAt.set(workDir, performance.now());
       return null;
     }
   };
