@@ -17,7 +17,7 @@ export interface Driver {
   told(text: string): Promise<void>;
   /** Waits until the data file of a key holds this; of records some fields are enough. */
   keeps(key: string, value: unknown): Promise<void>;
-  /** Lets the disk refuse a key while `act` runs, once all that was saved before is written. */
+  /** Lets the disk refuse a key while `act` runs, and all that is saved by its end; what was saved before is written. */
   without(key: string, act: () => Promise<unknown>): Promise<void>;
 }
 
@@ -41,16 +41,21 @@ export function driverOf({ page, main, userData, notices, stored }: Driven): Dri
     const kept = expect.poll(() => stored(key), { message: `${key}.json` });
     await (typeof value === 'object' && value !== null ? kept.toMatchObject(value) : kept.toEqual(value));
   };
-  const without = async (key: string, act: () => Promise<unknown>): Promise<void> => {
-    // What the page has sent before this question is with the main process when that answers.
-    await page.evaluate((name) => window.lorwen.ipc.invoke('store-read', name), key);
+  /** What the page has sent before this question is with the main process when that answers. */
+  const settleSaves = async (): Promise<void> => {
+    await page.evaluate(() => window.lorwen.ipc.invoke('store-read', 'userData'));
     main.store.flush();
+  };
+  const without = async (key: string, act: () => Promise<unknown>): Promise<void> => {
+    await settleSaves();
     const file = join(userData, 'data', `${key}.json`);
     const isThere = existsSync(file);
     if (isThere) renameSync(file, `${file}.kept`);
     mkdirSync(file);
     try {
       await act();
+      // A notice may have told of an earlier save than the last one.
+      await settleSaves();
     } finally {
       rmSync(file, { recursive: true });
       if (isThere) renameSync(`${file}.kept`, file);

@@ -165,7 +165,7 @@ test('diaries and tasks are read, changed and deleted with the keyboard, which g
     const timestamp = now.getTime() - index * 86_400_000;
     return { id: `diary_${timestamp}_1`, date: '2025-06-03', content, timestamp };
   });
-  const tasks = ['交稿', '体检'].map((text, index) => ({
+  const tasks = ['交稿', '体检', '买菜'].map((text, index) => ({
     id: `task_${index}`,
     text,
     createdAt: now.getTime() - index,
@@ -195,11 +195,27 @@ test('diaries and tasks are read, changed and deleted with the keyboard, which g
 
   await openMemo(app, 'task');
   await page.focus('.task-item-text');
-  await page.keyboard.press('Control+d');
-  await page.waitForSelector('#confirm-modal.show .modal-content:not([inert])');
-  await page.keyboard.press('Enter');
-  await app.told('任务已移入回收站');
-  await expect.poll(() => focused()).toBe('体检');
+  const setSpeed = (factor: number) => page.evaluate((speed) => window.Motion!.setSpeed(speed), factor);
+  const flight = (act: 'pause' | 'finish') =>
+    page.evaluate((does) => {
+      for (const move of document.querySelector('.task-item')!.getAnimations()) move[does]();
+    }, act);
+  for (const [first, next] of [
+    ['question', '体检'],
+    ['task', '买菜'],
+  ]) {
+    await page.keyboard.press('Control+d');
+    await page.waitForSelector('#confirm-modal.show .modal-content:not([inert])');
+    // Either may be the first to leave the screen.
+    await setSpeed(0.01);
+    await page.keyboard.press('Enter');
+    await flight(first === 'task' ? 'finish' : 'pause');
+    await setSpeed(1);
+    await page.waitForSelector('#confirm-modal', { state: 'hidden' });
+    if (first === 'question') await flight('finish');
+    await app.told('任务已移入回收站');
+    expect(await focused(), `${first} first`).toBe(next);
+  }
   expect(app.errors).toEqual([]);
 });
 

@@ -6,6 +6,7 @@ import type { TaskRecord } from '../../../shell/store/shared/records';
 import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { Motion } from '../../../shell/ui/page/motion/motion';
 import { onNewDay } from '../../../shell/ui/page/new-day';
+import { isFocusFree } from '../../../shell/ui/page/page-focus';
 import { parseHash } from '../../../shell/ui/page/pages';
 import { Router } from '../../../shell/ui/page/router';
 import { showToast } from '../../../shell/ui/page/toast';
@@ -102,8 +103,8 @@ export async function removeTask(item: HTMLElement): Promise<void> {
   const place = items.indexOf(item);
   const next = items[place + 1] ?? items[place - 1];
   const onDone = async (): Promise<void> => {
-    // The item has taken the focus along.
-    if (document.activeElement === document.body) next?.querySelector<HTMLElement>('.task-item-text')?.focus();
+    // The item has taken the focus along, or the question would give it back to the item.
+    if (isFocusFree()) next?.querySelector<HTMLElement>('.task-item-text')?.focus();
     const { answer, kept } = keeping(() => deleteTask(item.dataset.id!));
     if (!answer) {
       refresh();

@@ -3,6 +3,12 @@ const CHOOSERS = '.top-navbar, .nav-drawer, .navbar-nav-menu';
 
 const isShown = (element: Element): boolean => element.checkVisibility();
 
+/** Whether the keyboard is free: it was on what is gone, or on a dialog that is gone or just leaving. */
+export function isFocusFree(): boolean {
+  const focused = document.activeElement;
+  return !focused || focused === document.body || focused.closest('.modal:not(.show), .modal.leaving') !== null;
+}
+
 /**
  * A page that was chosen takes the focus at its heading: whoever hears the page is told where they are, and the keys work
  * there. Whoever has turned to something else meanwhile, such as a field or a dialog, stays with that.
