@@ -43,17 +43,25 @@ test('the jobs of a day are done by keyboard alone, in a small window and in hig
     await reach(name);
     await keyboard.type(text);
   };
-  const open = async (number: number, hash: string): Promise<void> => {
+  const open = async (number: number, module: string): Promise<void> => {
     await keyboard.press(`Control+${number}`);
-    await page.waitForFunction((hash) => location.hash.startsWith(hash) && !window.Motion?.isBusy, hash);
+    // The address changes before the page does.
+    await page.waitForSelector(`#${module}-module`);
+    await page.waitForFunction(() => !window.Motion?.isBusy);
+  };
+  /** For a moment the next Enter goes with it, as if it were still leaving. */
+  const gone = async (dialog: string): Promise<void> => {
+    await page.waitForSelector(dialog, { state: 'hidden' });
+    await page.waitForTimeout(250);
   };
 
-  await open(2, '#memo');
+  await open(2, 'memo');
   await press('写日记');
   await page.waitForSelector('#diary-text:focus');
   await keyboard.type('今天都用键盘');
   await keyboard.press('Control+Enter');
   await app.keeps('diaries', [{ content: '今天都用键盘' }]);
+  await gone('#diary-edit-modal');
 
   await press('任务清单', 'Shift+Tab');
   await write('新任务', '浇花');
@@ -63,7 +71,7 @@ test('the jobs of a day are done by keyboard alone, in a small window and in hig
   await keyboard.press('Space');
   await app.keeps('tasks', [{ text: '浇花', completed: true }]);
 
-  await open(3, '#finance');
+  await open(3, 'finance');
   await write('金额', '12.5');
   await write('备注', '面');
   await keyboard.press('Enter');
@@ -71,7 +79,7 @@ test('the jobs of a day are done by keyboard alone, in a small window and in hig
 
   // While a field has the focus, its page stays.
   await reach('记一笔');
-  await open(8, '#exercise');
+  await open(8, 'exercise');
   await write('体重', '61');
   await press('保存');
   await app.keeps('bodyStats', { records: [{ weight: 61 }] });
@@ -81,6 +89,7 @@ test('the jobs of a day are done by keyboard alone, in a small window and in hig
   await keyboard.type('生日礼物');
   await keyboard.press('Enter');
   await app.keeps('stickynotes', [{ content: '生日礼物' }]);
+  await gone('#sticky-quick-modal');
 
   await keyboard.press('Control+k');
   await page.waitForSelector('#search-modal-input:focus');
@@ -89,7 +98,7 @@ test('the jobs of a day are done by keyboard alone, in a small window and in hig
   await keyboard.press('Enter');
   await page.waitForSelector('#diary-preview-modal.show');
   await keyboard.press('Escape');
-  await page.waitForSelector('#diary-preview-modal', { state: 'hidden' });
+  await gone('#diary-preview-modal');
 
   // The bar at the top lies before the page.
   await press('导航', 'Shift+Tab');
