@@ -56,7 +56,8 @@ test('a task that is killed again and again does nothing twice and comes to its 
   let starts = 0;
   while (!answer) {
     let resumed = -1;
-    let left = Math.random() * 6;
+    // At first too early for an end: it is to be killed more than once.
+    let left = Math.random() * (starts < 2 ? 2 : 6);
     const child = startChild(script, [folder, server.url], (line) => {
       const [word = '', value = ''] = line.split(/ (.*)/);
       if (word === 'answer') answer = value;

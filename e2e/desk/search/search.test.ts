@@ -125,6 +125,8 @@ test('what was searched stands under the empty box; chips and dates narrow', asy
   expect(await page.locator('#search-summary').innerText()).toBe('没有找到相关内容');
   await page.click('#search-clear-filter');
   expect(await hits().count()).toBe(1);
+  // Right behind the last one it would be the second of two quick presses.
+  await page.waitForTimeout(500);
   await page.press('#search-modal-input', 'Enter');
   await page.waitForSelector('.task-item:has-text("洗出来")');
   expect(await isOpen('search-modal')).toBe(false);
