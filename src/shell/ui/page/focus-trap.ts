@@ -64,7 +64,7 @@ function wayBack(dialog: HTMLElement): HTMLElement | null | undefined {
   const { origin, before, behind } = cameFrom.get(dialog)!;
   if (origin?.isConnected !== false) return origin;
   const next = behind.find(isVisible);
-  const takesKeys = (control: HTMLElement): boolean => control.matches('input:not([type=checkbox]), select, textarea');
+  const takesKeys = (control: HTMLElement): boolean => control.matches('input, select, textarea');
   return next && !takesKeys(next) ? next : before.findLast((control) => isVisible(control) && !takesKeys(control));
 }
 
