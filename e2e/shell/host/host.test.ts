@@ -141,9 +141,10 @@ test('a page may show notices; one that would rather stay is closed, and a crash
 
   const crashed = open('busy');
   await expect.poll(() => heardFrom(crashed)).toEqual(['granted']);
-  const gone = new Promise<void>((done) => crashed.on('gone', done));
-  newest.send('Page.crash').catch(() => {});
-  await gone;
+  const gone = new Promise<string>((done) => crashed.on('gone', () => done('gone')));
+  // A page whose script runs already may still count as on its way, and the browser then refuses to crash it.
+  const crash = () => newest.send('Page.crash').then(() => gone, String);
+  await expect.poll(() => Promise.race([gone, crash()])).toBe('gone');
   crashed.reload();
   await expect.poll(() => heardFrom(crashed)).toEqual(['granted', 'granted']);
 });

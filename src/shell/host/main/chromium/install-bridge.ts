@@ -5,11 +5,15 @@ import type { BrowserSession } from './pipe';
 interface Look {
   width: number;
   height: number;
-  blank: boolean;
+  /** Whether it is a page of ours, but without the bridge. */
+  lacksBridge: boolean;
 }
 
-const LOOK =
-  '({ width: screen.availWidth, height: screen.availHeight, blank: /blank(\\.html)?$/.test(location.pathname) })';
+const LOOK = `({
+  width: screen.availWidth,
+  height: screen.availHeight,
+  lacksBridge: !/blank(\\.html)?$/.test(location.pathname) && !window.lorwen,
+})`;
 
 async function lookAt(session: BrowserSession): Promise<Look> {
   const { result } = await session.send('Runtime.evaluate', { expression: LOOK, returnByValue: true });
@@ -38,6 +42,6 @@ export async function installBridge(session: BrowserSession, source: string): Pr
     return lookAt(session);
   });
   await commands;
-  if (!page.blank) await session.send('Page.reload');
+  if (page.lacksBridge) await session.send('Page.reload');
   return page;
 }
