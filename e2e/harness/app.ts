@@ -21,6 +21,7 @@ import { atEnd } from '../../testing/at-end';
 import { deferred } from '../../testing/deferred';
 import { clockAhead, dateAhead, setAhead, setClock } from './clock';
 import { type Driver, driverOf, isReady } from './driver';
+import { delayMessages } from './late';
 import { cycleRandom, freezeStoredValues, watchNotices, withoutServices, withoutSplash } from './page-scripts';
 import './page-globals';
 
@@ -104,7 +105,8 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
     headless: true,
     onExit: () => exit.resolve(),
     debuggingPort: true,
-    async prepare() {
+    async prepare(session) {
+      if (process.env.LATE_MS) delayMessages(session, Number(process.env.LATE_MS));
       if (first) return joinNext(first.context(), joined);
       first = await joinBrowser(await debuggingAddress(userData), options, seen);
       firstPage.resolve(first);
