@@ -130,6 +130,8 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
 
   const page = await firstPage.promise;
   await page.waitForFunction(isReady);
+  // Whoever waits for the next one isn't to take this for it.
+  await page.waitForLoadState();
   const readLog = (): string => readFileSync(logFile, 'utf8');
   const files = {
     main,

@@ -15,6 +15,8 @@ export interface Driver {
   quickly(...keys: string[]): Promise<void>;
   /** Waits until a notice has said this; it may have gone since. Each notice counts once. */
   told(text: string): Promise<void>;
+  /** Waits until the page and the main process have all that they told each other before, and the disk what was saved. */
+  heard(): Promise<void>;
   /** Waits until the data file of a key holds this; of records some fields are enough. */
   keeps(key: string, value: unknown): Promise<void>;
   /** Lets the disk refuse a key while `act` runs, and all that is saved by its end; what was saved before is written. */
@@ -41,13 +43,13 @@ export function driverOf({ page, main, userData, notices, stored }: Driven): Dri
     const kept = expect.poll(() => stored(key), { message: `${key}.json` });
     await (typeof value === 'object' && value !== null ? kept.toMatchObject(value) : kept.toEqual(value));
   };
-  /** What the page has sent before this question is with the main process when that answers. */
-  const settleSaves = async (): Promise<void> => {
+  // Messages keep their order: this question comes behind all that the page has sent, its answer behind all it is to hear.
+  const heard = async (): Promise<void> => {
     await page.evaluate(() => window.lorwen.ipc.invoke('store-read', 'userData'));
     main.store.flush();
   };
   const without = async (key: string, act: () => Promise<unknown>): Promise<void> => {
-    await settleSaves();
+    await heard();
     const file = join(userData, 'data', `${key}.json`);
     const isThere = existsSync(file);
     if (isThere) renameSync(file, `${file}.kept`);
@@ -55,11 +57,13 @@ export function driverOf({ page, main, userData, notices, stored }: Driven): Dri
     try {
       await act();
       // A notice may have told of an earlier save than the last one.
-      await settleSaves();
+      await heard();
     } finally {
       rmSync(file, { recursive: true });
       if (isThere) renameSync(`${file}.kept`, file);
     }
+    // What is saved on top of a refused change is refused as well, until the page has heard of that.
+    await heard();
   };
   return {
     go: (...address) => visit(page, address.join('/')),
@@ -69,6 +73,7 @@ export function driverOf({ page, main, userData, notices, stored }: Driven): Dri
     },
     quickly: (...keys) => press(page, keys),
     told,
+    heard,
     keeps,
     without,
   };
@@ -91,7 +96,9 @@ export async function visit(page: Page, address: string): Promise<void> {
   }, address);
   // What comes later, or moves, takes no press yet.
   await page.waitForFunction(
-    () => !window.Motion?.isBusy && !document.querySelector('.module[inert], .home[inert], .sub-panel[inert]'),
+    () =>
+      !window.Motion?.isBusy &&
+      !document.querySelector('.module[inert], .home[inert], .sub-panel[inert], .settings-section[inert]'),
   );
 }
 

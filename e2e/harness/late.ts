@@ -11,19 +11,26 @@ type On = (event: string, listener: (payload: unknown) => unknown) => unknown;
  */
 export function delayMessages(page: BrowserSession, most: number): void {
   const { send, on } = page as { send: Send; on: On };
-  const [toPage, fromPage] = [lateQueue(most), lateQueue(most)];
-  const sendLate: Send = (command, params) => {
-    const isMessage = params?.expression?.startsWith(DELIVER);
-    return isMessage ? toPage(() => send(command, params)) : send(command, params);
+  let isClosing = false;
+  const delay = (): number => (isClosing ? 0 : Math.random() ** 2 * most);
+  const [toPage, fromPage] = [lateQueue(delay), lateQueue(delay)];
+  const sendLate: Send = async (command, params) => {
+    if (params?.expression?.startsWith(DELIVER)) return toPage(() => send(command, params));
+    // A page's end overtakes none of its messages.
+    if (command === 'Page.close') {
+      isClosing = true;
+      await Promise.all([toPage(() => {}), fromPage(() => {})]);
+    }
+    return send(command, params);
   };
   const hearLate: On = (event, listener) => on(event, (payload) => void fromPage(() => listener(payload)));
   Object.assign(page, { send: sendLate, on: hearLate });
 }
 
-function lateQueue(most: number): (act: () => unknown) => Promise<unknown> {
+function lateQueue(delay: () => number): (act: () => unknown) => Promise<unknown> {
   let last: Promise<unknown> = Promise.resolve();
   return (act) => {
-    const turn = Promise.all([last, pause(Math.random() ** 2 * most)]);
+    const turn = Promise.all([last, pause(delay())]);
     last = turn;
     return turn.then(act);
   };

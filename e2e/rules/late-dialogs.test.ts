@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterEach, beforeAll, expect, test } from 'vitest';
 import { deferred } from '../../testing/deferred';
 import { type ModelServer, startModelServer } from '../../testing/servers/chat-model';
 import { WeatherServices } from '../../testing/servers/weather';
@@ -15,7 +15,7 @@ beforeAll(async () => {
   model = await startModelServer({ text: ['嗯'] });
 });
 
-afterAll(async () => {
+afterEach(() => {
   expect(app.errors).toEqual([]);
 });
 
@@ -37,15 +37,20 @@ const OPENERS: Readonly<Record<'welcome' | 'ai', readonly Opener[]>> = {
   ],
 };
 
-/** Loads the page anew, but for some scripts. Gives the function that lets them come, and waits until they are there. */
-async function loadWithout(openers: readonly Opener[]): Promise<() => Promise<void>> {
-  const files = new RegExp(`main-window-(${openers.map(([, script]) => script).join('|')})-`);
+/** Loads the page anew, but for some scripts. Gives the function that lets them come. */
+async function holdBack(...scripts: string[]): Promise<() => void> {
   const { promise: sent, resolve: send } = deferred();
-  await page.route(files, async (route) => {
+  await page.route(new RegExp(`main-window-(${scripts.join('|')})-`), async (route) => {
     await sent;
     await route.continue();
   });
   await app.reload();
+  return send;
+}
+
+/** The function that it gives also waits until the scripts are there. */
+async function loadWithout(openers: readonly Opener[]): Promise<() => Promise<void>> {
+  const send = await holdBack(...openers.map(([, script]) => script));
   const waiting = await page.evaluateHandle(
     (entries) => {
       const published = (): unknown[] =>
@@ -97,4 +102,23 @@ test('what opens late is taken back by Escape, which closes nothing else; presse
   for (const _ of [1, 2]) await press('#ai-memory-toggle');
   await come();
   await page.waitForSelector('#ai-memory-panel');
+});
+
+test('a page of the settings takes no press and no text before its script is there, which would lose them', async () => {
+  app = await startApp({ now: NOW });
+  page = app.page;
+  const come = await holdBack('jobs-page');
+  await page.evaluate(() => window.Router?.navigateTo('settings', 'cron'));
+  const button = page.locator('#cron-add');
+  await button.waitFor();
+  const canBeUsed = (): Promise<boolean> =>
+    button.evaluate((element) => {
+      element.focus();
+      return document.activeElement === element;
+    });
+  expect(await canBeUsed()).toBe(false);
+  come();
+  await expect.poll(canBeUsed).toBe(true);
+  await button.press('Enter');
+  await page.waitForSelector('#cron-modal.show');
 });

@@ -238,7 +238,7 @@ describe.each(RECORD_FORMS)('$name', (form) => {
   test('who changes nothing writes nothing', async () => {
     const before = storedRecord(form);
     await page.click(form.save);
-    await page.waitForTimeout(400);
+    await app.heard();
     expect(storedRecord(form)).toEqual(before);
   });
 
@@ -262,7 +262,7 @@ describe.each(RECORD_FORMS)('$name', (form) => {
       expect(await textIn(form.field)).toBe('我写的');
       await page.click(form.save);
       await page.getByText('两份都留下了').waitFor();
-      for (const text of ['我写的', '手机写的']) expect(everything()).toContain(text);
+      for (const text of ['我写的', '手机写的']) await expect.poll(everything).toContain(text);
     },
   );
 
@@ -271,7 +271,7 @@ describe.each(RECORD_FORMS)('$name', (form) => {
     await sync(form, () => undefined);
     await page.click(form.save);
     await page.getByText('你写的又存了回来').waitFor();
-    expect(everything()).toContain('我写的');
+    await expect.poll(everything).toContain('我写的');
   });
 
   test('whoever leaves is asked, or finds it again', async () => {
@@ -284,14 +284,8 @@ describe.each(RECORD_FORMS)('$name', (form) => {
     ];
     for (const leave of ways) {
       await leave();
-      // Some ways lead nowhere, and the text stands as before.
-      await page
-        .waitForFunction(
-          (field) => document.querySelector('#confirm-modal.show') || !document.querySelector(field)?.checkVisibility(),
-          form.field,
-          { timeout: 400 },
-        )
-        .catch(() => {});
+      // A question waits a turn for the last one to leave. Some ways lead nowhere, and the text stands as before.
+      await page.evaluate(() => new Promise((done) => setTimeout(done)));
       if (await page.isVisible('#confirm-modal')) await page.click('#confirm-cancel');
       else if (!(await page.isVisible(form.field))) {
         // Some lead back one step at a time.

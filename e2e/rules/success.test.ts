@@ -188,6 +188,8 @@ async function useInVain(app: App, form: Form, file: string): Promise<Outcome> {
   // Without what the last form has left behind.
   await app.reload();
   await app.go(...at);
+  // The recycle bin comes later than all else, and the start then repairs what is in two places.
+  await app.heard();
   const before = await possessions(page);
   const notices = await watchNotices(page);
   const outcome: Outcome = { said: [], changed: [], typed: {} };

@@ -87,6 +87,7 @@ test('a job is made from a template, changed without losing what the form does n
   await page.click('#cron-modal [data-close]');
   await page.click('#confirm-ok');
   await page.click('.cron-job:has-text("喝咖啡") >> text=编辑');
+  await expect.poll(() => page.inputValue('#cron-name')).toBe('喝咖啡');
   expect(await page.inputValue('#cron-modal [aria-label="单位"]')).toBe('60');
   expect(await page.inputValue('#cron-body')).toBe('');
   await page.click('#cron-modal [data-close]');
@@ -171,6 +172,7 @@ test('the notice of a job leads to all that the job has made', async () => {
     });
   expect(filesWith('它走了很远').length).toBe(2);
   await app.page.click('#agent-toolbar-new-session');
+  await app.told('新会话已创建');
   await app.page.locator('.agent-session', { hasText: '电影' }).click({ button: 'right' });
   await app.page.getByRole('menuitem', { name: '删除' }).click();
   await app.page.click('#confirm-ok');

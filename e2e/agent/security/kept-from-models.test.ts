@@ -2,6 +2,7 @@ import { existsSync, mkdtempSync, readFileSync, realpathSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { PRESS_MS } from '../../../src/base/dom/page/keys';
 import { startModelServer } from '../../../testing/servers/chat-model';
 import { startApp } from '../../harness/app';
 import { useRealClock } from '../../harness/clock';
@@ -16,7 +17,7 @@ test('a key goes into a server’s settings as it is, after a card that shows it
   const server = await startModelServer();
   const workspace = realpathSync(mkdtempSync(join(tmpdir(), 'lorwen-work-')));
   const aiConfig = { baseUrl: server.url, apiKey: 'k', model: 'lorwen-chat' };
-  const app = await startApp({ data: { aiConfig, agentCurrentWorkspace: workspace } });
+  const app = await startApp({ data: { aiConfig, agentCurrentWorkspace: workspace }, fakeTimers: true });
   const { page } = app;
   const card = page.locator('.agent-confirm');
   server.answer(
@@ -43,7 +44,7 @@ test('a key goes into a server’s settings as it is, after a card that shows it
   await card.waitFor();
   expect(await card.textContent()).toContain(`会把「${TOKEN}」原样交给 mcp.hub.example`);
   // What can't be taken back isn't allowed by a press that was meant for something else.
-  await page.waitForTimeout(400);
+  await page.clock.runFor(2 * PRESS_MS);
   await card.locator('.btn-danger, .btn-primary').click();
 
   await expect.poll(() => card.textContent()).toContain('touch made.txt');

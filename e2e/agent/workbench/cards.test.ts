@@ -27,6 +27,8 @@ const ask = (confirmId: string, more: object = {}): AgentProgressEvent => ({
 
 async function work(prompt: string): Promise<void> {
   const count = agent.requests.length;
+  // Else it would be a remark to the task before.
+  await app.heard();
   await app.page.fill('#agent-input', prompt);
   await app.page.press('#agent-input', 'Enter');
   await expect.poll(() => agent.requests.length).toBe(count + 1);
@@ -43,6 +45,7 @@ test('cards are answered by the keyboard, one after the other, and never by a st
   // In the box a letter is a letter.
   await page.keyboard.type('y');
   expect(await page.inputValue('#agent-input')).toBe('y');
+  await app.heard();
   expect(agent.answers).toEqual([]);
   const keys = card().locator('kbd').first();
   expect(await keys.isVisible()).toBe(false);
@@ -182,7 +185,7 @@ test('a grant holds for the conversation, for running tasks at once, and ends wi
   agent.play([ask('4')]);
   await card().getByText('本次会话均允许执行').click();
   await expect.poll(() => agent.answers.at(-1)).toEqual({ confirmId: '4', confirmed: true, grantSession: 'exec' });
-  expect(agent.grants).toEqual([{ category: 'exec', granted: true }]);
+  await expect.poll(() => agent.grants).toEqual([{ category: 'exec', granted: true }]);
   await page.evaluate(() => window.Store!.save('agentConfig', { autonomyLevel: 'cautious' }));
   await expect.poll(() => agent.grants.at(-1)).toEqual({ category: 'exec', granted: false });
   await page.evaluate(() => window.Store!.save('agentConfig', { autonomyLevel: 'normal' }));
@@ -205,7 +208,7 @@ test('a grant holds for the conversation, for running tasks at once, and ends wi
     'mcp:my_notes': true,
   });
   agent.end({ result: '好了' });
-  await page.reload();
+  await app.reload();
   await page.locator('#agent-input').waitFor();
   await expect.poll(() => page.textContent('#agent-one-click-auth')).toBe('一键授权');
 });
@@ -232,6 +235,7 @@ test('a question takes a choice or a few words; what comes too late is said', as
   });
   await expect.poll(() => agent.answers.at(-1)).toEqual({ confirmId: '7', confirmed: false });
   expect(await app.page.evaluate(() => document.activeElement?.id)).toBe('agent-input');
+  await app.heard();
   expect(agent.cancelled).toEqual([]);
 
   agent.isLate = true;

@@ -86,6 +86,7 @@ test('Escape closes the menu on top, and stops the task only when none is open',
   await page.click('#agent-context-ring');
   await page.locator('#agent-context-ring-menu').waitFor();
   await page.keyboard.press('Escape');
+  await app.heard();
   expect(agent.cancelled).toEqual([]);
   await box().fill('');
   await page.keyboard.type('/c');
@@ -144,6 +145,7 @@ test('the reading of pictures can be stopped, and leaves everything in the box',
     await expect.poll(() => page.textContent('#agent-send-btn')).toBe('发送');
     await expect.poll(() => progress.isVisible()).toBe(false);
   }
+  await app.heard();
   expect([agent.requests.length, await pictures(), await box().inputValue()]).toEqual([2, 1, '再看一张']);
 });
 
@@ -180,5 +182,6 @@ test('a picture goes along with the Enter right behind it', async () => {
   await started(4);
   expect(agent.requests[3]).toMatchObject({ prompt: '看这张', images: [{ mediaType: 'image/jpeg' }] });
   await expect.poll(pictures).toBe(0);
+  await app.heard();
   expect(agent.requests).toHaveLength(4);
 });

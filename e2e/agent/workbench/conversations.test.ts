@@ -1,9 +1,12 @@
+import { once } from 'node:events';
 import { mkdtempSync, realpathSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
+import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startModelServer } from '../../../testing/servers/chat-model';
+import { listen } from '../../../testing/servers/listen';
 import { type App, startApp } from '../../harness/app';
 import { RecordedAgent } from '../../harness/recorded-agent';
 
@@ -50,6 +53,8 @@ test('the conversation used last is open; others are a click away, old ones are 
   await page.click('.nav-item >> text=Home');
   await page.click('.nav-item >> text=Agent');
   await expect.poll(focused).toBe('agent-input');
+  // What is found out of the model takes the place of the conversation's name.
+  await expect.poll(() => page.textContent('#agent-session-status')).not.toBe('检测中...');
   expect(await list().locator('.active').textContent()).toContain('整理照片');
   await expect.poll(() => list().textContent()).toContain('已归档 1 个对话');
   await list().getByText('写周报').click();
@@ -105,6 +110,7 @@ test('a folder is chosen, and a task gets it; meanwhile neither folder nor conve
   await page.click('#agent-workspace-badge');
   await app.told('请等待完成后再切换工作区');
   agent.end({ result: '好了' });
+  await expect.poll(() => page.textContent('#agent-send-btn')).toBe('发送');
 });
 
 test('the Enter that sends /workspace leaves the question about the folder to the next one', async () => {
@@ -119,6 +125,7 @@ test('the Enter that sends /workspace leaves the question about the folder to th
   await page.fill('#agent-input', '/workspace ');
   await page.press('#agent-input', 'Enter');
   await page.locator('#confirm-message', { hasText: '是否切换？' }).waitFor();
+  await app.heard();
   expect(asked).toBe(0);
   await page.waitForSelector('#confirm-modal.show .modal-content:not([inert])');
   await page.keyboard.press('Enter');
@@ -139,20 +146,40 @@ test('what may be done unasked ends when another conversation opens', async () =
   expect(await button.textContent()).toBe('一键授权');
 });
 
+/** What the page says of a model when it is entered. */
+async function status(aiConfig: object) {
+  const { page } = app;
+  await page.evaluate((config) => {
+    window.Store!.save('aiConfig', config as never);
+    window.Router!.navigateTo('memo');
+    window.Router!.navigateTo('agent');
+  }, aiConfig);
+  return expect.poll(() => page.textContent('#agent-session-status'));
+}
+const WITHOUT_KEY = { baseUrl: 'https://models.example/v1', apiKey: '', model: 'm' };
+
+test('what is said of a model stays while the list ages, and when the one before answers late', async () => {
+  const { page } = app;
+  const slow = createServer();
+  const asked = once(slow, 'request');
+  const endpoint = { baseUrl: `http://127.0.0.1:${await listen(slow)}`, apiKey: '', model: 'm' };
+  await (await status(endpoint)).toBe('检测中...');
+  const [, answer] = await asked;
+  await (await status(WITHOUT_KEY)).toBe('未配置');
+  answer.end('{}');
+  slow.on('request', (_request, next) => next.end('{}'));
+  // Its answer comes behind the other one.
+  await page.evaluate((same) => window.askService!({ about: 'names', endpoint: same }), endpoint);
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  expect(await page.textContent('#agent-session-status')).toBe('未配置');
+});
+
 test('under the Agent’s name stands whether its model answers, also one on this computer without a key', async () => {
   const { page } = app;
-  const status = async (aiConfig: object) => {
-    await page.evaluate((config) => {
-      window.Store!.save('aiConfig', config as never);
-      window.Router!.navigateTo('memo');
-      window.Router!.navigateTo('agent');
-    }, aiConfig);
-    return expect.poll(() => page.textContent('#agent-session-status'));
-  };
   const server = await startModelServer();
   await (await status({ baseUrl: server.url, apiKey: '', model: 'm' })).toBe('在线');
   await server.close();
-  await (await status({ baseUrl: 'https://models.example/v1', apiKey: '', model: 'm' })).toBe('未配置');
+  await (await status(WITHOUT_KEY)).toBe('未配置');
   const offline = { baseUrl: server.url, apiKey: '', model: 'm' };
   await (await status(offline)).toBe('离线');
 

@@ -47,7 +47,6 @@ afterAll(async () => {
 
 const names = () => app.page.locator('.agent-file-item .grow').allTextContents();
 const row = (name: string) => app.page.locator('.agent-file-item', { hasText: name });
-const toast = (text: string) => app.page.getByText(text).first().waitFor();
 
 async function choose(name: string, entry: string): Promise<void> {
   await row(name).click({ button: 'right' });
@@ -157,7 +156,7 @@ test('what was learnt in a folder comes along to the next', async () => {
   await moveTo(garden);
   await page.getByText('带记忆到新工作区？').waitFor();
   await page.click('#memory-sync-copy');
-  await toast('已拷贝 1 条记忆到新工作区');
+  await app.told('已拷贝 1 条记忆到新工作区');
   expect(readFileSync(memory, 'utf8')).toBe('用单引号');
   await expect.poll(() => page.textContent('#agent-file-tree')).toContain('空文件夹');
   write(join(garden, 'plan.md'));
@@ -176,7 +175,7 @@ test('a folder whose memories cannot be read keeps them', async () => {
   const locked = join(root, 'locked');
   write(join(locked, '.lorwen/memory'), 'no folder');
   await moveTo(locked);
-  await toast('没能读取新工作区的记忆');
+  await app.told('没能读取新工作区的记忆');
   await expect.poll(() => app.page.textContent('#agent-workspace-path')).toBe('locked');
   expect(readFileSync(join(locked, '.lorwen/memory'), 'utf8')).toBe('no folder');
 });
@@ -186,7 +185,7 @@ test('a folder that the disk doesn’t keep isn’t the one to work in', async (
   await expect.poll(() => app.stored('agentCurrentWorkspace')).toMatch(/locked$/);
   await app.without('agentCurrentWorkspace', async () => {
     await moveTo(garden);
-    await toast('数据保存到磁盘失败');
+    await app.told('数据保存到磁盘失败');
     await expect.poll(name).toBe('locked');
   });
   await moveTo(garden);
@@ -202,7 +201,7 @@ test('a folder that was moved away isn’t made anew', async () => {
   await page.getByText('新建文件', { exact: true }).click();
   await page.fill('#prompt-input', 'plan.txt');
   await page.press('#prompt-input', 'Enter');
-  await toast('创建失败：文件夹不在了');
+  await app.told('创建失败：文件夹不在了');
   await expect.poll(tree).toContain('加载失败: 文件夹不在了');
   expect(existsSync(garden)).toBe(false);
 });

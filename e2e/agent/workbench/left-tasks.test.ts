@@ -22,7 +22,9 @@ test('a reloaded page takes up its task, and says what was typed', async () => {
   expect(await page.locator('#agent-stranded-prompt').count()).toBe(0);
   expect(await page.getByText('点击下方按钮').count()).toBe(0);
   // That it was still running belongs to this start alone.
-  expect(JSON.stringify(app.stored(CONVERSATION))).not.toContain('仍在运行');
+  const kept = () => JSON.stringify(app.stored(CONVERSATION));
+  await expect.poll(kept).toContain('整理好了');
+  expect(kept()).not.toContain('仍在运行');
 });
 
 test('a task does not hold back the new start that replaced data need', async () => {
@@ -339,14 +341,14 @@ test('what is sent before the page knows what runs is a remark to it, not anothe
 });
 
 test('a stopped task is offered in its own conversation, and Enter goes on with it', async () => {
-  const { page, send, started, box } = await openAgentPage();
+  const { page, send, started, box, app } = await openAgentPage();
   await send(PROMPT);
   await started(1);
   await box.press('Escape');
   await expect.poll(() => box.inputValue()).toBe(PROMPT);
   await box.fill('');
   await page.click('#agent-toolbar-new-session');
-  await expect.poll(() => page.locator('.agent-session').count()).toBe(2);
+  await app.told('新会话已创建');
   const offer = page.locator('.agent-offer');
   expect(await offer.count()).toBe(0);
   await page.locator('.agent-session', { hasText: '会话 1' }).click();
@@ -385,6 +387,18 @@ test('what is sent before the chosen conversation is there waits for it', async 
   await started(1);
   expect(agent.requests[0]).toMatchObject({ sessionId: SESSION, history: [{ content: '你好' }] });
   expect(await messages()).toEqual(['你好']);
+});
+
+test('whoever goes back while a new conversation is still being opened is back', async () => {
+  const { page, app } = await openAgentPage();
+  await page.evaluate(() => {
+    document.getElementById('agent-toolbar-new-session')!.click();
+    const sessions = [...document.querySelectorAll<HTMLElement>('.agent-session')];
+    sessions.find(({ textContent }) => textContent?.includes('会话 1'))!.click();
+  });
+  await app.told('已切换到：会话 1');
+  expect(await page.locator('.agent-session.active').textContent()).toContain('会话 1');
+  await app.keeps('agentCurrentSession', SESSION);
 });
 
 test('what was cut off is offered, one after the other, and goes on without touching the box', async () => {

@@ -41,7 +41,10 @@ test('the cards show what the real tools give, and a message takes back what the
   const cards = page.locator('.agent-tool-details');
   await expect.poll(() => cards.locator('.agent-tool-mark').allTextContents()).toEqual(CALLS.map(() => '✓'));
   for (const head of await cards.locator('summary').all()) await head.click();
-  const results = await cards.evaluateAll((all) => all.map((card) => card.textContent!.split('OUT')[1]));
+  const read = () => cards.evaluateAll((all) => all.map((card) => card.textContent!.split('OUT')[1]));
+  // A card is filled a moment after it opens.
+  await expect.poll(read).not.toContain(undefined);
+  const results = await read();
   // What only reads runs side by side, and may begin in any order.
   expect(results.slice(0, 3)).toEqual(
     expect.arrayContaining([

@@ -38,11 +38,12 @@ test('a reply says all it says, and its files open where its task has worked', a
   };
   const links = page.locator('.agent-file-link');
   await expect.poll(() => links.allTextContents()).toEqual(['config.json', '说明', '']);
-  for (const link of await links.all()) await link.click();
-  await expect.poll(() => opened).toEqual(files);
-  expect(
-    await links.locator('img').evaluate((picture: HTMLImageElement) => [picture.alt, picture.naturalWidth]),
-  ).toEqual(['销售图', 40]);
+  for (const [at, file] of files.entries()) {
+    await links.nth(at).click();
+    await expect.poll(() => opened[at]).toBe(file);
+  }
+  const picture = () => links.locator('img').evaluate((one: HTMLImageElement) => [one.alt, one.naturalWidth]);
+  await expect.poll(picture).toEqual(['销售图', 40]);
   expect(await page.locator('.assistant td, .assistant th').allTextContents()).toEqual(['登录', '✅', '支付', '❌']);
   // Where there is nothing else, the summary is the answer.
   expect(await page.getByText('改了端口').isVisible()).toBe(false);

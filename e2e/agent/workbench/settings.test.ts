@@ -28,7 +28,7 @@ test('the switch of the coding tool says what it does, and that Node is missing 
   await app.go('agent');
   await page.locator('.agent-cc-status').waitFor({ state: 'attached' });
   // The application had ended during an installation, long ago.
-  await page.waitForTimeout(300);
+  await app.heard();
   expect(await page.locator('.agent-cc-status').isVisible()).toBe(false);
   cliStatus = 'no-node';
   await app.reload();

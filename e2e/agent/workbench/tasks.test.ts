@@ -120,9 +120,10 @@ test('behind an answer nobody waits for the sub-agents that go on', async () => 
   agent.play(finish('看过了'));
   agent.end();
   await expect.poll(messages).toContainEqual(expect.stringContaining('看过了'));
+  await box.fill('慢慢来');
+  await expect.poll(() => button.textContent()).toBe('发送');
   // The first one has something to say again.
   agent.play(turn(2), ids()[0]);
-  await box.fill('慢慢来');
   await expect.poll(() => button.textContent()).toBe('插话');
   await box.press('Enter');
   await box.press('Escape');
@@ -131,7 +132,7 @@ test('behind an answer nobody waits for the sub-agents that go on', async () => 
 });
 
 test('a stopped task goes on at once, from where it was, whatever its old run still says', async () => {
-  const { send, started, box, button, messages } = await openAgentPage();
+  const { send, started, box, button, messages, app } = await openAgentPage();
   agent.stopsLate = true;
   await send(PROMPT);
   await started(1);
@@ -145,6 +146,7 @@ test('a stopped task goes on at once, from where it was, whatever its old run st
   await started(2);
   expect(agent.requests[1]).toMatchObject({ startMessageId: id, prompt: PROMPT, resume: { taskId: id, turns: 3 } });
   agent.end(STOPPED, agent.requests[0]);
+  await app.heard();
   expect(await button.textContent()).toBe('停止');
   agent.play(finish('整理好了'));
   await expect.poll(messages).toContainEqual(expect.stringContaining('整理好了'));
@@ -231,7 +233,7 @@ test('a task that ran out of money goes on from where it was, with what was type
 });
 
 test('a task that was stopped in alarm isn’t started by the presses that follow', async () => {
-  const { page, send, started, box, button } = await openAgentPage({ fakeTimers: true, now: new Date() });
+  const { page, send, started, box, button, app } = await openAgentPage({ fakeTimers: true, now: new Date() });
   const pass = (ms: number) => page.clock.fastForward(ms);
   const enter = () => box.press('Enter');
   const byEscape = () => box.press('Escape');
@@ -253,6 +255,7 @@ test('a task that was stopped in alarm isn’t started by the presses that follo
       await pass(wait);
       await again();
     }
+    await app.heard();
     expect([await button.textContent(), await box.inputValue()]).toEqual(['发送', PROMPT]);
     expect(agent.requests).toHaveLength(count);
   }
@@ -281,7 +284,7 @@ test('Escape right behind a second task stops that one; sent again with more wor
 });
 
 test('two quick presses of Escape stop one task, not the one that has waited behind it', async () => {
-  const { page, started, box, messages } = await openWithThree();
+  const { page, started, box, messages, app } = await openWithThree();
   agent.end({ result: '第一件好了' }, agent.requests[0]);
   // Both presses fall into one moment.
   await page.evaluate(() => {
@@ -293,6 +296,7 @@ test('two quick presses of Escape stop one task, not the one that has waited beh
   await box.press('Escape');
   agent.play([...begin(), ...turn(1), finish('第三件好了')[0]!]);
   await expect.poll(messages).toContainEqual(expect.stringContaining('第三件好了'));
+  await app.heard();
   expect([agent.cancelled, await box.inputValue()]).toEqual([[ids()[1]], '第二件']);
 });
 

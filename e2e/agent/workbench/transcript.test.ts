@@ -54,7 +54,7 @@ test('two tasks and their helpers think, work and end each in cards of its own',
   agent.play(HELPERS_WITH_QUESTION, second);
   // Whoever asks has thought.
   await expect.poll(() => texts('.agent-thinking-settled')).toEqual(Array(2).fill('✓任务B 已思考 1s · 7 字'));
-  expect(await texts('.agent-inline-text')).toEqual(['第 1/200 步 · Lorwen想问你：更看重速度还是生态？']);
+  await expect.poll(() => texts('.agent-inline-text')).toEqual(['第 1/200 步 · Lorwen想问你：更看重速度还是生态？']);
   expect(await texts('.agent-line')).toEqual(['💬 Lorwen有个问题要问你（见下方提问卡）']);
   expect(await texts('.agent-tool-summary .agent-badge')).toEqual(['任务A', '任务B', '任务B']);
 
@@ -67,6 +67,7 @@ test('two tasks and their helpers think, work and end each in cards of its own',
 
   agent.play(finish('第一件好了'), first);
   agent.end({}, agent.requests[0]);
+  await expect.poll(() => texts('.assistant')).toContainEqual(expect.stringContaining('第一件好了'));
   await page.locator('#agent-messages').press('End');
   // The reply takes its own cards with it, and the line goes on with the other task.
   await expect.poll(() => texts('.agent-tool-summary b')).toEqual(['分派子任务', '网络搜索']);
@@ -113,7 +114,7 @@ function tell(task: Told, event: AgentProgressEvent): void {
 const REPLY_CARD = '✓ 任务完成 1 个文件已更改 +1 -1';
 
 test('stopped at any event, cards, line, panel, reports and replies tell the truth about two tasks', async () => {
-  const { start, page, texts, box } = await open();
+  const { start, page, texts, box, app } = await open();
   const ids = [await start('第一件'), await start('第二件')];
   const told = ids.map((id, index): Told => {
     return { id, badge: `任务${'AB'[index]}`, done: 0, failed: 0, turn: 0, tokens: 0, status: '空闲', open: new Map() };
@@ -162,14 +163,14 @@ test('stopped at any event, cards, line, panel, reports and replies tell the tru
       const event = PLAN_AND_EDITS[at - (index === 0 ? 5 : 0)];
       if (!event) continue;
       agent.play([event], task.id);
+      await app.heard();
       tell(task, event);
       if (event.type === 'complete' && running.length > 1) running = running.filter((other) => other !== task);
       await check();
       if (/^(tool_|turn_)/.test(event.type)) {
-        expect(await texts('.agent-inline-text')).toEqual([expect.stringContaining(`第 ${task.turn}/200 步`)]);
-        expect(await page.locator('#agent-progress .agent-badge').allTextContents()).toEqual(
-          running.length > 1 ? [task.badge] : [],
-        );
+        const line = () => texts('#agent-progress > :is(.agent-badge, .agent-inline-text)');
+        const badge = running.length > 1 ? [task.badge] : [];
+        await expect.poll(line).toEqual([...badge, expect.stringContaining(`第 ${task.turn}/200 步`)]);
       }
       if (event.type === 'stats') {
         agent.end({}, agent.requests[index]);
@@ -180,6 +181,7 @@ test('stopped at any event, cards, line, panel, reports and replies tell the tru
         const request = { confirmId: 'c', toolName: 'bash', args: { command: 'node total.test.mjs' }, reason: '' };
         agent.play([{ type: 'confirm_request', ...request, category: 'exec', riskLevel: 'medium' }], task.id);
         await page.getByText('本次会话均允许执行').click();
+        await app.heard();
         granted = '执行';
         await check();
       }
@@ -188,11 +190,12 @@ test('stopped at any event, cards, line, panel, reports and replies tell the tru
 });
 
 test('whoever reads further up keeps their line in place, whatever comes in', async () => {
-  const { start, page, texts } = await open(longTalk(60));
+  const { start, page, texts, app } = await open(longTalk(60));
   await start('看看');
   const list = page.locator('#agent-messages');
   await list.hover();
   await page.mouse.wheel(0, -900);
+  await page.locator('#agent-to-newest').waitFor();
   const read = await list.evaluate((element) => {
     const { top } = element.getBoundingClientRect();
     const messages = [...element.querySelectorAll<HTMLElement>('[data-id]')];
@@ -202,6 +205,7 @@ test('whoever reads further up keeps their line in place, whatever comes in', as
   const places = new Set<number>();
   for (const event of [...PLAN_AND_EDITS.slice(0, -2), ...longWork(60), ...PLAN_AND_EDITS.slice(-2)]) {
     agent.play([event]);
+    await app.heard();
     places.add(await placeOf(page, read));
   }
   agent.end();
@@ -293,6 +297,7 @@ test('commands run at once, also beside a task, and never reach the model', asyn
   const { page, texts, start, box, app } = await open(longTalk(12));
   await start('慢慢来');
   agent.play([...begin(), ...turn(12, 40)]);
+  await app.heard();
   const command = async (text: string, said: string | RegExp): Promise<void> => {
     // The blank closes the menu of commands.
     await box.fill(`${text} `);
@@ -328,6 +333,7 @@ test('commands run at once, also beside a task, and never reach the model', asyn
   await command('/model local-one', '· 模型已切换为: local-one');
   await command('/review', /已填入审查任务/);
   expect(await box.inputValue()).toContain('审查当前工作区');
+  await app.heard();
   expect(agent.requests).toHaveLength(1);
 });
 
@@ -361,7 +367,8 @@ test('a message takes back the conversation and the files, unless the files can�
   answer = { success: true, filesChanged: ['/projects/shop/a'] };
   await takeBack('对话和代码回退到此处');
   await expect.poll(() => texts('.ai-message')).toHaveLength(3);
-  await expect.poll(() => agent.discarded).toEqual([second]);
+  await app.told('已恢复 1 个文件');
+  expect(agent.discarded).toEqual([second]);
   expect(asked).toEqual([second, second]);
 
   await page.locator('#agent-messages .user').first().focus();

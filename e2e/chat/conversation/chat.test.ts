@@ -450,8 +450,10 @@ test('what is said on a phone shows in its place, once no reply is on its way', 
   await page.click('.ai-message:has-text("很久以前说的")', { button: 'right' });
   await page.click('#ai-ctx-menu >> button:has-text("删除")');
   await page.waitForSelector('.ai-message:has-text("很久以前说的")', { state: 'detached' });
+  await app.keeps('aiChatHistoryArchive', []);
   await page.click('.toast >> text=撤销');
   await page.waitForSelector('.ai-message:has-text("很久以前说的")');
+  await app.keeps('aiChatHistoryArchive', aiChatHistoryArchive);
   app.main.store.update('aiChatHistoryArchive', () => []);
   let goOn = (): void => {};
   const pause = new Promise<void>((done) => {
@@ -460,10 +462,12 @@ test('what is said on a phone shows in its place, once no reply is on its way', 
   server.answer({ lines: [piece('记上'), pause, piece('啦。@@ACTION_START[{"type":"check_in"}]@@ACTION_END'), DONE] });
   await send(page, '打卡');
   await reads(page, '记上');
+  await keeps(app, 'user: 打卡');
   const onPhone = (text: string) => ({ ...message(0, text, 0), id: text });
   app.main.store.update('aiChatHistory', (list) => list!.toSpliced(2, 0, onPhone('路上说的')));
   goOn();
   await page.waitForSelector('.ai-card');
+  await keeps(app, 'assistant: 记上啦。');
   app.main.store.update('aiChatHistory', (list) => [...list!, onPhone('到家说的')]);
   await reads(page, '到家说的');
   const shown = await page.$$eval('.ai-message, .ai-card h3', (all) => all.map((part) => part.textContent.trim()));

@@ -57,8 +57,8 @@ test('a double click opens the main window, a right click its menu', async () =>
 
 test('only what is drawn takes the pointer', async () => {
   const told: unknown[] = [];
-  const window = app.main.host.windows().find(({ name }) => name === 'float')!;
-  const setIgnoreMouse = vi.spyOn(window, 'setIgnoreMouse').mockImplementation((on) => void told.push(!on));
+  const hostWindow = app.main.host.windows().find(({ name }) => name === 'float')!;
+  const setIgnoreMouse = vi.spyOn(hostWindow, 'setIgnoreMouse').mockImplementation((on) => void told.push(!on));
   const { x, y, width, height } = (await float.locator('.lw-body').boundingBox())!;
   await float.mouse.move(2, 2);
   await float.mouse.move(x + width / 2, y + height / 2);
@@ -68,6 +68,8 @@ test('only what is drawn takes the pointer', async () => {
   await float.mouse.down();
   await float.mouse.move(2, 2);
   await float.mouse.up();
+  // What it has told before this question is known when that is answered.
+  await float.evaluate(() => window.lorwen.ipc.invoke('store-read', 'petState'));
   expect(told).toEqual([]);
   await float.mouse.move(3, 3);
   await expect.poll(() => told).toEqual([false]);

@@ -63,6 +63,7 @@ test('care pays once, however fast it is clicked, cools down, begins anew the ne
 
   const second = await startApp({ fakeTimers: true, now: new Date('2026-03-03T15:00:00'), userData: first.userData });
   await openPet(second.page);
+  await second.quit();
   expect(second.stored('petState')).toEqual(before);
 });
 

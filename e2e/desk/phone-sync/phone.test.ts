@@ -62,13 +62,13 @@ test('a phone pairs through the card, and from then on both have what either wri
   phone.edit('userName', '阿满');
   await page.evaluate(() => {
     const mine = { id: 'c', text: '在电脑上写的', completed: false, createdAt: 3 };
-    void window.Store?.save('tasks', [...(window.Store.load('tasks') ?? []), mine] as never);
+    return window.Store?.save('tasks', [...(window.Store.load('tasks') ?? []), mine] as never);
   });
   await phone.sync();
   const ids = (list: unknown) => (list as { id: string }[]).map((task) => task.id).sort();
   expect(ids(phone.values.get('tasks')?.value)).toEqual(['a', 'b', 'c']);
   await expect.poll(async () => ids(await page.evaluate(() => window.Store?.load('tasks')))).toEqual(['a', 'b', 'c']);
-  expect(await page.evaluate(() => window.Store?.load('userName'))).toBe('阿满');
+  await expect.poll(() => page.evaluate(() => window.Store?.load('userName'))).toBe('阿满');
 
   // The switch stays on: the next start listens again.
   await app.quit();
@@ -90,6 +90,7 @@ test('a phone pairs through the card, and from then on both have what either wri
   // So does who has switched all of it off, but not for good.
   await app.page.locator('#settings-sync .switch').click();
   await app.page.getByText('下次打开Lorwen会变回开启').waitFor();
+  await expect.poll(() => app.page.isVisible('#sync-body')).toBe(false);
   await app.page.locator('#settings-sync .switch').click();
   await expect.poll(() => app.page.isVisible('#sync-body')).toBe(true);
   rmdirSync(file);

@@ -95,6 +95,13 @@ test('a click leads to the record itself, from any page and out of any dialog', 
   await page.waitForSelector('#help-modal.show');
 });
 
+test('what comes a moment after the start is found, however early the search', async () => {
+  await start();
+  await search('快捷键');
+  await hits().first().click();
+  await page.waitForSelector('#help-modal.show');
+});
+
 test('a hit opens over no half-written form unless its text may go', async () => {
   await start();
   await app.go('finance');

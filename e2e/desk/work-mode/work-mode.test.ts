@@ -161,6 +161,8 @@ test('no line is cut and no button pressed by whoever means something else', asy
   await expect.poll(async () => (await page.locator('[data-open]').boundingBox())!.y).toBeCloseTo(row.y, -1.5);
   await page.mouse.up();
   expect((await nodes(page))[2]).toMatchObject({ x: 648, y: 336 });
+  // What the page has asked for before this question is done when that is answered.
+  await page.evaluate(() => window.lorwen.ipc.invoke('store-read', 'userData'));
   expect(opened).toEqual([]);
   expect(await page.locator('.toast').count()).toBe(0);
 });

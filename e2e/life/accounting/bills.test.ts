@@ -117,7 +117,8 @@ test('a month of spending can be booked, read, changed and deleted with the keyb
   await expect.poll(() => text('#txn-pager-text')).toBe('1 / 2 · 共 23 条');
   await page.waitForSelector('.modal.show', { state: 'detached' });
   await page.keyboard.press('Control+z');
-  await expect.poll(() => text('#txn-pager-text')).toContain('共 24 条');
+  await app.told('已恢复账单');
+  expect(await text('#txn-pager-text')).toContain('共 24 条');
   expect(await text('#month-nav-label')).toBe('2026年3月');
   await page.click('[data-view=yearly]');
   await page.locator('#year-nav-label >> text=2026 年').waitFor();

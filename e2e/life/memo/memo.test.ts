@@ -269,7 +269,7 @@ test('a repeating task is added, ticked off, and the next one appears', async ()
   await page.waitForSelector('.task-item.completed');
   expect(await page.evaluate(() => document.activeElement?.className)).toBe('task-check');
   expect(await page.innerText('.task-item:not(.completed)')).toMatch(/背五十个单词[\s\S]*周四/);
-  expect(app.stored('tasks')).toMatchObject([{ completed: true }, { completed: false }]);
+  await app.keeps('tasks', [{ completed: true }, { completed: false }]);
 
   await page.click('.task-tab[data-period=itinerary]');
   await page.waitForSelector('#itinerary-view >> text=背五十个单词');

@@ -1,5 +1,6 @@
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
 import { questionsOf } from '../../../src/life/reflection/shared/daily-questions';
 import type { ChatMessage, ReflectionRecord } from '../../../src/shell/store/shared/records';
@@ -26,6 +27,12 @@ async function openChat(data: AppOptions['data'] = {}, options: AppOptions = {})
   await app.go('ai');
   await app.page.waitForFunction(() => window.ChatInternals && !window.Motion?.isBusy);
   return app;
+}
+
+/** Opens the questions of the day, and reads before it answers. */
+async function reflect(page: Page): Promise<void> {
+  await page.click('#ai-daily-reflection-btn');
+  await page.waitForSelector('#reflection-banner');
 }
 
 const day = (app: App): Partial<ReflectionRecord> => (app.stored('dailyReflections') as ReflectionRecord[])[0]!;
@@ -56,11 +63,11 @@ test('three questions in the evening become a page that stays', async () => {
 test('without a model the questions can be seen and answered, and only what the disk has is called saved', async () => {
   const app = await openChat(NO_MODEL);
   const { page } = app;
-  await page.click('#ai-daily-reflection-btn');
+  await reflect(page);
   await send(page, '我不想活了');
   await sees(page, '你现在安全吗？');
   await app.without('dailyReflections', async () => {
-    await page.click('#ai-daily-reflection-btn');
+    await reflect(page);
     await app.go('memo');
     await app.go('ai');
     await send(page, '一', '二', '三');
@@ -83,13 +90,14 @@ test('while the answers are put together nothing else becomes one, and a closed 
   const app = await openChat();
   const { page } = app;
   server.answer({ silent: true });
-  await page.click('#ai-daily-reflection-btn');
+  await reflect(page);
   await send(page, '一', '二', '三');
   await sees(page, '我来帮你整理一下');
   await page.evaluate(() => window.sendMessage?.('第四句'));
   expect(await page.inputValue('#ai-input')).toBe('第四句');
   await page.click('#ai-daily-reflection-btn');
   await page.click('#ai-life-design-btn');
+  await app.told('先答完每日一省的三个问题');
   expect(await page.locator('#ld-banner').isVisible()).toBe(false);
   await app.quit();
   expect([answers(app), day(app).reflectionList]).toEqual([['一', '二', '三'], []]);
@@ -118,7 +126,7 @@ test('the three questions go on after a restart; the next morning they are over'
     await app.quit();
     app = await openChat({}, { userData, now });
   };
-  await app.page.click('#ai-daily-reflection-btn');
+  await reflect(app.page);
   await send(app.page, '一');
   await restart(new Date(2026, 2, 5, 22));
   await send(app.page, '二');
@@ -143,7 +151,7 @@ test('whoever speaks of something else has left the questions, which go on where
     return { text: [asked.includes('提炼 2 到 4 条') ? POINTS : '好，那先这样。'] };
   });
   const [, second, third] = questionsOf('2026-03-05').map(({ text }) => text);
-  await page.click('#ai-daily-reflection-btn');
+  await reflect(page);
   await send(page, '一');
   await page.waitForSelector('#reflection-banner >> text=第 2 / 3 题');
   await send(page, '算了，不想答了');

@@ -187,7 +187,10 @@ test('a restore that a kill has cut off is taken back at the next start, which s
     });
     const said = app.page.getByText('上次恢复没有完成，已退回恢复前的数据');
     if (notice) await said.waitFor();
-    else expect(await said.count()).toBe(0);
+    else {
+      await app.heard();
+      expect(await said.count()).toBe(0);
+    }
     expect(await load(app.page, 'diaries')).toMatchObject([{ content: '恢复前' }]);
     await (notice ? app.quit() : app.remove());
   }
@@ -267,6 +270,7 @@ test('data that cannot be read stop the start, and nothing is written over them'
   await page.evaluate(() => window.Store?.save('userName', '空'));
   // Longer than until the day's backup.
   await page.clock.runFor(6000);
+  await first.heard();
   expect(existsSync(join(userData, 'backups'))).toBe(false);
   // The look comes before the data.
   expect(await page.getAttribute('html', 'data-theme')).toBe('journal');

@@ -89,6 +89,6 @@ test('a record of each kind comes back whole from an export, and each of its fie
   await page.setInputFiles('#import-file-input', join(folder, readdirSync(folder)[0]!));
   await reload(() => page.click('#confirm-ok'));
   const keys = Object.keys(RECORDS) as (keyof typeof RECORDS)[];
-  const found = await page.evaluate((names) => names.map((name) => [name, window.Store!.load(name)]), keys);
-  expect(Object.fromEntries(found)).toEqual(RECORDS);
+  const found = await page.evaluate((names) => Promise.all(names.map((name) => window.Store!.read(name))), keys);
+  expect(Object.fromEntries(keys.map((key, place) => [key, found[place]]))).toEqual(RECORDS);
 });

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { deferred } from '../../../testing/deferred';
 import { startApp } from '../../harness/app';
 
 test('settings are kept as they change, beside what others change in the same records', async () => {
@@ -59,13 +60,15 @@ test('settings are kept as they change, beside what others change in the same re
   await expect.poll(() => page.isChecked('#settings-sfx-on')).toBe(false);
   expect(await page.inputValue('#settings-sfx-volume')).toBe('20');
 
-  // The main process moves the companion's window meanwhile.
-  main.bridge.handle('float-get-settings', () => ({}) as never);
+  // The main process moves the companion's window meanwhile, and says late that there is one.
+  const floatWindow = deferred<never>();
+  main.bridge.handle('float-get-settings', () => floatWindow.promise);
   main.store.write('floatSettings', { pos: null, alwaysOnTop: true });
   await page.reload();
   await open('general');
   main.store.write('floatSettings', { pos: { x: 7, y: 7 }, alwaysOnTop: true });
   await page.click('#settings-float-layer >> text=可被覆盖');
+  floatWindow.resolve({} as never);
   await keeps('floatSettings', { pos: { x: 7, y: 7 }, alwaysOnTop: false });
   expect(errors).toEqual([]);
 });

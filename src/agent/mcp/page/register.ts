@@ -3,7 +3,7 @@ import { registerSettingsCards } from '../../../shell/settings/page/cards';
 export function registerMcp(): void {
   registerSettingsCards({
     page: 'extensions',
-    fill: () => import('./extensions-page').then(({ showExtensions }) => showExtensions()),
+    load: () => import('./extensions-page').then(({ showExtensions }) => showExtensions),
     words: {
       'settings-mcp-presets': [
         'MCP 扩展',

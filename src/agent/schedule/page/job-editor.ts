@@ -12,13 +12,6 @@ import { compileSchedule, parseSpecToSchedule, type Schedule, WEEKDAY_NAMES } fr
 import { failureOf } from './failure-of';
 import type { Template } from './templates';
 
-interface EditorOptions {
-  /** Without one a new job is made, from the template if there is one. */
-  job?: CronJob;
-  template?: Template;
-  onSaved(): unknown;
-}
-
 /** What stands in the fields; those that are hidden keep theirs. */
 interface Form extends Schedule {
   name: string;
@@ -55,7 +48,6 @@ const WEEK = ['1', '2', '3', '4', '5', '6', '0'];
 const upTo = (count: number): string[] => Array.from({ length: count }, (_, i) => String(i + 1));
 
 let form = NEW_FORM;
-let onSaved: () => unknown = () => {};
 
 /** What the Agent's job or a template says, as it stands in the fields. */
 function shownAs({ name, executor, payload }: CronWork & { name: string }): Partial<Form> {
@@ -78,9 +70,9 @@ const editor = new RecordForm<CronJob, Form>({
 });
 
 /** Without a job a new one is made, from the template if there is one. */
-export async function openEditor({ job, template, onSaved: then }: EditorOptions): Promise<void> {
+export function openEditor({ job, template }: { job?: CronJob; template?: Template } = {}): void {
   const start = template && { ...shownAs(template), ...template.schedule };
-  if (await editor.open(job?.id ?? '', start)) onSaved = then;
+  void editor.open(job?.id ?? '', start);
 }
 
 function change(values: Partial<Form>): void {
@@ -258,8 +250,8 @@ async function store(edit: Edit<CronJob, Form>): Promise<boolean> {
   return true;
 }
 
-byId('cron-modal')!.addEventListener('submit', async (event) => {
+byId('cron-modal')!.addEventListener('submit', (event) => {
   event.preventDefault();
   const done = editor.id ? () => (willCome ? '任务已更新，新计划已生效' : '任务已更新') : '任务已创建';
-  if (await editor.save(store, done)) await onSaved();
+  void editor.save(store, done);
 });

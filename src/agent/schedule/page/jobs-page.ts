@@ -9,7 +9,7 @@ import { emptyNote } from '../../../shell/settings/page/empty-note';
 import { Store } from '../../../shell/store/page/store';
 import type { CronJob, CronRun } from '../../../shell/store/shared/records';
 import { whileBusy } from '../../../shell/ui/page/busy';
-import { showAlert, showConfirm } from '../../../shell/ui/page/dialogs';
+import { showConfirm } from '../../../shell/ui/page/dialogs';
 import { nameInRow } from '../../../shell/ui/page/name-in-row';
 import { onNewDay } from '../../../shell/ui/page/new-day';
 import { showToast } from '../../../shell/ui/page/toast';
@@ -29,7 +29,7 @@ let showsAllTemplates = false;
 export async function showJobs(): Promise<void> {
   if (!isBound) {
     isBound = true;
-    onClick('cron-add', () => openEditor({ onSaved: showJobList }));
+    onClick('cron-add', () => openEditor());
     onClick('cron-templates-all', () => {
       showsAllTemplates = true;
       byId('cron-templates')!.classList.remove('few');
@@ -47,13 +47,16 @@ export async function showJobs(): Promise<void> {
   await showLists();
 }
 
-const showLists = (): Promise<unknown> => Promise.all([showJobList(), showRunList()]);
+function showLists(): Promise<void> {
+  showJobList();
+  return showRunList();
+}
 
 function showTemplates(): void {
   const card = (template: (typeof CRON_PRESETS)[number]) => html`<button
     class="cron-template"
     type="button"
-    @click=${() => openEditor({ template, onSaved: showJobList })}
+    @click=${() => openEditor({ template })}
   >
     <b>${template.label}</b>
     <span>${template.desc}</span>
@@ -62,21 +65,11 @@ function showTemplates(): void {
   render(CRON_PRESETS.map(card), byId('cron-template-cards')!);
 }
 
-async function showJobList(): Promise<void> {
-  const list = byId('cron-jobs-list')!;
-  try {
-    const answer = await bridge!.ipc.invoke('cron-list');
-    if (answer.success) byId('cron-templates')!.classList.toggle('few', answer.jobs.length > 0 && !showsAllTemplates);
-    if (!answer.success) render(emptyNote(`加载失败：${answer.error}`), list);
-    else if (answer.jobs.length === 0) render(emptyNote('暂无定时任务'), list);
-    else
-      render(
-        repeat(answer.jobs, ({ id }) => id, jobRow),
-        list,
-      );
-  } catch (error) {
-    render(emptyNote(`加载失败：${errorMessage(error)}`), list);
-  }
+function showJobList(): void {
+  const jobs = Store.load('cronJobs', []);
+  byId('cron-templates')!.classList.toggle('few', jobs.length > 0 && !showsAllTemplates);
+  const rows = repeat(jobs, ({ id }) => id, jobRow);
+  render(jobs.length > 0 ? rows : emptyNote('暂无定时任务'), byId('cron-jobs-list')!);
 }
 
 function nextText({ type, enabled, nextRunAt, lastRunAt }: CronJob): string {
@@ -95,7 +88,7 @@ function jobRow(job: CronJob) {
       </div>
       <p class="hint">${describeJob(job)} · 下次：${nextText(job)}</p>
     </div>
-    <button class="btn btn-sm btn-quiet" type="button" aria-label=${nameInRow('编辑', name)} @click=${() => void edit(id)}>编辑</button>
+    <button class="btn btn-sm btn-quiet" type="button" aria-label=${nameInRow('编辑', name)} @click=${() => openEditor({ job })}>编辑</button>
     <button class="btn btn-sm btn-quiet btn-danger" type="button" aria-label=${nameInRow('删除', name)} @click=${() => void remove(id)}>删除</button>
     <label class="switch" title=${enabled ? '启用' : '禁用'}>
       <input type="checkbox" aria-label=${nameInRow('启用', name)} .checked=${live(enabled)} @change=${toggle} />
@@ -111,23 +104,12 @@ async function succeeded(request: Promise<Changed>, failed: string): Promise<boo
 }
 
 async function setEnabled(id: string, enabled: boolean): Promise<void> {
-  await succeeded(bridge!.ipc.invoke('cron-upsert', { id, enabled }), '更新失败');
-  await showJobList();
+  if (!(await succeeded(bridge!.ipc.invoke('cron-upsert', { id, enabled }), '更新失败'))) showJobList();
 }
 
 async function remove(id: string): Promise<void> {
   if (!(await showConfirm('确定要删除这个定时任务吗？'))) return;
-  if (!(await succeeded(bridge!.ipc.invoke('cron-delete', id), '删除失败'))) return;
-  await showJobList();
-  showToast('已删除');
-}
-
-async function edit(id: string): Promise<void> {
-  const answer = await bridge!.ipc.invoke('cron-list').catch(() => null);
-  const job = answer?.success ? answer.jobs.find((each) => each.id === id) : undefined;
-  if (job) return openEditor({ job, onSaved: showJobList });
-  await showAlert('任务不存在或已被删除');
-  await showJobList();
+  if (await succeeded(bridge!.ipc.invoke('cron-delete', id), '删除失败')) showToast('已删除');
 }
 
 async function showRunList(): Promise<void> {

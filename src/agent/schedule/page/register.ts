@@ -5,7 +5,7 @@ import { registerSettingsCards } from '../../../shell/settings/page/cards';
 export function registerSchedule(): void {
   registerSettingsCards({
     page: 'cron',
-    fill: () => import('./jobs-page').then(({ showJobs }) => showJobs()),
+    load: () => import('./jobs-page').then(({ showJobs }) => showJobs),
     words: {
       'cron-template-cards': ['快速创建', '定时任务模板、喝水提醒、久坐提醒、睡前提醒、每日单词、复盘'],
       'settings-cron-list': ['任务列表', '定时任务、定时提醒、闹钟、计划任务、自动执行、cron'],

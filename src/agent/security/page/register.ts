@@ -5,7 +5,7 @@ import { showToast } from '../../../shell/ui/page/toast';
 export function registerSecurity(): void {
   registerSettingsCards({
     page: 'security-audit',
-    fill: () => import('./security-page').then(({ refreshSecurityAudit }) => refreshSecurityAudit()),
+    load: () => import('./security-page').then(({ refreshSecurityAudit }) => refreshSecurityAudit),
     words: {
       'settings-security-simple-card': [
         '安全防护',

@@ -124,7 +124,7 @@ async function openConversation(id: SessionId): Promise<void> {
   if (!isReady) await new Promise<void>((done) => ready.add(done));
   // That of a job is made while its notice shows.
   for (let tries = 0; !(id in getSessions()) && tries < 50; tries++) await pause(100);
-  if (id !== conversation.id) await switchSession(id);
+  await switchSession(id);
 }
 
 async function openLastConversation(): Promise<void> {

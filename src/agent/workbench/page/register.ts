@@ -6,8 +6,8 @@ import { registerPage } from '../../../shell/ui/page/pages';
 import { followAgentNotices } from './agent-notices';
 import { accumulateChatCost } from './costs';
 
-const fillSettings = () => import('./settings/run-settings').then(({ fillAgentSettings }) => fillAgentSettings());
-const listBackups = () => import('./settings/file-backups').then(({ loadFileBackupList }) => loadFileBackupList());
+const loadSettings = () => import('./settings/run-settings').then(({ fillAgentSettings }) => fillAgentSettings);
+const loadBackups = () => import('./settings/file-backups').then(({ loadFileBackupList }) => loadFileBackupList);
 
 const hasSeen = (): boolean => Boolean(Store.load('hasSeenAgentGuide'));
 
@@ -35,7 +35,7 @@ export function registerWorkbench(): void {
   registerPage({ route: 'agent', section: 'agent-module', later: 'Agent', isByModel: true });
   registerSettingsCards({
     page: 'agent-run',
-    fill: fillSettings,
+    load: loadSettings,
     words: {
       'agent-max-turns': ['最大轮数', '轮数、步数、maxturns、循环次数'],
       'agent-timeout': ['超时时间', '超时、timeout、时长'],
@@ -49,17 +49,15 @@ export function registerWorkbench(): void {
   });
   registerSettingsCards({
     page: 'archive',
-    fill: () => import('./conversations/archived-list').then(({ renderArchivedSessionsList: draw }) => draw()),
+    load: () => import('./conversations/archived-list').then(({ renderArchivedSessionsList: draw }) => draw),
     words: { 'settings-archived-sessions': ['已归档对话', '归档、对话、会话、恢复对话'] },
   });
   registerSettingsCards({
     page: 'agent-backup',
-    fill: async () => {
-      await fillSettings();
-      await listBackups();
-    },
+    load: loadSettings,
     words: {
       'settings-file-backup': ['文件备份', '备份、文件备份、恢复文件、还原文件、保留期、checkpoint、备份列表'],
     },
   });
+  registerSettingsCards({ page: 'agent-backup', load: loadBackups });
 }

@@ -131,7 +131,7 @@ test('silence ends in a time-out, a stop by the user in its own way', async () =
 test('a stop also ends the pause before a second try', async () => {
   server.answer({ status: 503, body: '' });
   const controller = new AbortController();
-  const reply = ask('', { controller });
+  const reply = ask('/paused', { controller });
   vi.spyOn(console, 'warn').mockImplementationOnce(() => {
     // The pause that begins now would never end by itself.
     vi.spyOn(globalThis, 'setTimeout').mockImplementationOnce(() => {
@@ -140,7 +140,8 @@ test('a stop also ends the pause before a second try', async () => {
     });
   });
   await expect(reply).rejects.toMatchObject({ userStopped: true });
-  expect(server.requests).toHaveLength(1);
+  // What was stopped before may come to the server only now.
+  expect(server.requests.filter(({ path }) => path.includes('/paused'))).toHaveLength(1);
 });
 
 test('a conversation goes on with a local model that forgets its beginning, and the user hears of it once', async () => {

@@ -11,7 +11,7 @@ import { isCityWanted, renderWeather } from './widget';
 export function registerWeather(): void {
   registerSettingsCards({
     page: 'weather',
-    fill: () => import('./source-card').then(({ refreshWeatherConfigForm }) => refreshWeatherConfigForm()),
+    load: () => import('./source-card').then(({ refreshWeatherConfigForm }) => refreshWeatherConfigForm),
     words: {
       'settings-province': ['所在地区', '地区、城市、省份、所在地、位置、定位'],
       'settings-weather-source': ['天气数据源', '天气、weather、天气源、和风、open-meteo'],

@@ -94,11 +94,11 @@ export class BackupFiles {
     }
   }
 
-  /** Gives the path. The oldest of each kind make room, but for those that are `held`. */
-  async write(name: string, content: readonly Uint8Array[], held: ReadonlySet<string>): Promise<string> {
+  /** Gives the path. The oldest of each kind make room, but for those that are `held` by then. */
+  async write(name: string, content: readonly Uint8Array[], held: () => ReadonlySet<string>): Promise<string> {
     const path = join(this.dir, name);
     await replaceFile(path, content);
-    this.makeRoom(name, held);
+    this.makeRoom(name, held());
     return path;
   }
 

@@ -482,6 +482,24 @@ test('the oldest copy can be restored, though another is made right before', asy
   expect(writtenIds()).toEqual([1]);
 });
 
+test('a backup that the user is shown can be restored, though the next one has been made by itself', async () => {
+  await backups.save();
+  write(1);
+  const later = basename(await backups.save());
+  expect(backups.offer().map(({ name }) => name)).toContain(later);
+  write(2);
+  now = new Date(2026, 2, 5, 0, 31);
+  await backups.save();
+  backups.check(later);
+  const copy = basename(await backups.save('safety'));
+  backups.restore(later, 'all', copy);
+  expect(writtenIds()).toEqual([1]);
+  // Once nobody chooses any more, it goes as the others do.
+  backups.check(copy);
+  await backups.save();
+  expect(files().filter((name) => name.includes('later'))).toHaveLength(1);
+});
+
 test('14 days and 14 safety copies stay; other files are neither counted nor deleted', async () => {
   const others = ['lorwen-backup-2026-01-01.json', 'backup-old.json', 'zz.json'];
   mkdirSync(inBackups('2026-03-01'), { recursive: true });

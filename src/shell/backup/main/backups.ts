@@ -32,6 +32,8 @@ export class Backups {
   private takenBack: TakenBack | null = null;
   /** The backup that was looked at last: it makes no room for the copy that is made before it is restored. */
   private chosen = '';
+  /** Those that the user can choose from make no room for the next backup, which may come by itself. */
+  private offered: readonly string[] = [];
 
   constructor(private readonly at: BackupsOptions) {
     const { store } = at;
@@ -65,7 +67,8 @@ export class Backups {
       await store.prepareChanges();
       const content = this.content();
       const name = files.nameFor(kind);
-      const path = await files.write(name, content, new Set([...this.held, this.chosen]));
+      const path = await files.write(name, content, () => new Set([...this.held, this.chosen, ...this.offered]));
+      this.offered = [];
       const there = new Set(store.keys());
       const present = this.keys().filter((key) => there.has(key));
       this.remember((memory) => ({ ...memory, present }));
@@ -81,6 +84,13 @@ export class Backups {
   /** Newest first. */
   list(): BackupFileInfo[] {
     return this.at.files.list().map((file) => ({ ...file, lost: this.lostIn(file.name) }));
+  }
+
+  /** The same, for the user to choose from. */
+  offer(): BackupFileInfo[] {
+    const offered = this.list();
+    this.offered = offered.map(({ name }) => name);
+    return offered;
   }
 
   /** The keys for which a backup is kept. */

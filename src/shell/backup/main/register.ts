@@ -22,7 +22,7 @@ export function registerBackups(context: MainContext): void {
     const path = await backups.save(kind);
     return { ok: true as const, path, name: basename(path) };
   });
-  bridge.handle('list-backup-files', () => backups.list());
+  bridge.handle('list-backup-files', (isChoice) => (isChoice ? backups.offer() : backups.list()));
   bridge.handle('read-backup-file', (name) => backups.check(name));
   /** Tasks work on the data that are there when they begin, and their conversations may go with these. */
   const endWork = (): Promise<void> => endTogether([...life.onEnd, () => life.tasks.ended()], log);

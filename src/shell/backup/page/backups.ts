@@ -63,7 +63,7 @@ export const findLost = (name: string): Promise<void> =>
 async function contents(): Promise<TemplateResult | TemplateResult[]> {
   if (!bridge) return emptyNote('仅桌面端可用');
   try {
-    const files = await bridge.ipc.invoke('list-backup-files');
+    const files = await bridge.ipc.invoke('list-backup-files', true);
     return files?.length ? files.map(row) : emptyNote('暂无备份');
   } catch (error) {
     console.error('[Backup] 获取备份列表失败:', error);

@@ -160,7 +160,7 @@ const ASKED = {
   'store-load-all': on<() => LoadedData & { usesKeyFile: boolean }>('main'), // usesKeyFile: the system offers no protected storage
   // shell/backup. Where data are replaced, `copy` names the backup made right before (else one is made), and null is success.
   'save-backup-file': on<(kind?: 'own' | 'safety') => { ok: true; path: string; name: string }>('main'), // rejects: file error
-  'list-backup-files': on<() => BackupFileInfo[]>('main'), // newest first
+  'list-backup-files': on<(isChoice?: true) => BackupFileInfo[]>('main'), // newest first; the user can choose from them
   'read-backup-file': on<(name: string) => { unreadable: string[] } | null>('main'), // keys of which something can't be decrypted here; null: damaged; rejects: "非法的备份文件名", "非法的备份文件路径", "File not found", file error
   'restore-backup-file': on<(name: string, part: 'all' | 'lost', copy?: string) => Refusal | null>('main'), // lost: what this backup is kept for
   'export-data': on<(withKeys: boolean) => { text: string; left: number }>('main'), // readable; left: pictures that found no room

@@ -2,10 +2,12 @@ import { SETTINGS_PAGES, type SettingsPage } from '../shared/pages';
 import type { SearchEntry } from '../shared/search';
 
 /** What a feature tells the settings about its cards on one of their pages. */
-interface SettingsCards {
+export interface SettingsCards {
   page: SettingsPage;
   /** Whenever the page is shown: fills forms and lists with what may have changed. */
   fill?: () => unknown;
+  /** Brings a script that has their `fill`, with the first visit. Until then nothing of the page can be used. */
+  load?: () => Promise<() => unknown>;
   /** For the search, by the element to land on: the setting's name, and other words for it, parted by "、". */
   words?: Readonly<Record<string, readonly [label: string, aliases: string]>>;
 }

@@ -16,7 +16,7 @@ export function initGeneralSettings(): void {
   const isAutoPlay = (): boolean => recordOf(Store.load('bgmSettings')).autoPlay !== false;
   bindSwitch('settings-bgm-autoplay', 'bgmSettings', isAutoPlay, BgmModule.setAutoPlay);
   initSounds();
-  void initFloatLayer();
+  initFloatLayer();
   void initAutostart();
 }
 
@@ -73,19 +73,16 @@ function initVolume(): void {
 
 const floatSettings = (): FloatSettings => ({ pos: null, alwaysOnTop: true, ...Store.load('floatSettings') });
 
-async function initFloatLayer(): Promise<void> {
-  try {
-    await bridge?.ipc.invoke('float-get-settings');
-  } catch {
-    // No float window in this application.
-    byId('settings-float-layer')!.hidden = true;
-    return;
-  }
+function initFloatLayer(): void {
   const show = (): void => setChoice('float-layer', String(floatSettings().alwaysOnTop !== false));
   show();
   Store.on('floatSettings', show);
   onChoice('float-layer', (onTop) => {
     void Store.save('floatSettings', { ...floatSettings(), alwaysOnTop: onTop === 'true' });
+  });
+  bridge?.ipc.invoke('float-get-settings').catch(() => {
+    // No float window in this application.
+    byId('settings-float-layer')!.hidden = true;
   });
 }
 

@@ -7,7 +7,7 @@ import { parseHash } from '../../ui/page/pages';
 import { Router } from '../../ui/page/router';
 import type { SettingsPage } from '../shared/pages';
 import type { SearchEntry } from '../shared/search';
-import { cardsOf } from './cards';
+import { cardsOf, type SettingsCards } from './cards';
 
 const CARDS = '.settings-card';
 
@@ -41,6 +41,15 @@ export const titleEntries = (): SearchEntry[] =>
     }),
   );
 
+async function bringScripts(section: HTMLElement, late: readonly SettingsCards[]): Promise<void> {
+  section.inert = true;
+  const bring = async (cards: SettingsCards): Promise<void> => {
+    cards.fill = await cards.load!();
+  };
+  await Promise.all(late.map((cards) => runStep('设置', () => bring(cards))));
+  section.inert = false;
+}
+
 /** Settles when the forms of the shown page are as they stay. */
 export let filled: Promise<unknown> = Promise.resolve();
 
@@ -54,10 +63,12 @@ export function showSettingsPage(wanted: string): void {
   }
   chosen.parentElement!.scrollIntoView({ block: 'nearest' });
   document.querySelector('.main-content')?.scrollTo(0, 0);
-  // At once: what the user changes in a form that isn't filled yet would spring back.
-  const fills = cardsOf(chosen.dataset.settingsNav as SettingsPage).map(({ fill }) => fill && runStep('设置', fill));
-  filled = Promise.all(fills);
   const shown = sectionOf(chosen);
+  const cards = cardsOf(chosen.dataset.settingsNav as SettingsPage);
+  const fillAll = () => Promise.all(cards.map(({ fill }) => fill && runStep('设置', fill)));
+  const late = cards.filter(({ fill, load }) => load && !fill);
+  // Before anybody can use it: what is changed in a form that isn't filled yet would spring back.
+  filled = late.length > 0 ? bringScripts(shown, late).then(fillAll) : fillAll();
   Motion.staggerIn(shown, [...shown.querySelectorAll<HTMLElement>(CARDS)], { y: 10, stagger: 0.05, duration: 0.45 });
 }
 

@@ -208,3 +208,14 @@ test('a page that never asked for all data reads single values, and hears of the
     ['userName', '满满'],
   ]);
 });
+
+test('when there is none of a list that comes after the start, that is no news', async () => {
+  const { store } = new Desk();
+  store.write('stickynotes', [record('a', 'a')] as never);
+  const heard = vi.fn();
+  const line = { send: async () => {}, read: async (key: string) => store.readForPage(key) };
+  const page = new PageValues('main', line, heard);
+  page.fill(store.loadAll() as LoadedData);
+  await Promise.all([page.read('trash'), page.read('stickynotes')]);
+  expect(heard.mock.calls).toEqual([['stickynotes', [record('a', 'a')]]]);
+});

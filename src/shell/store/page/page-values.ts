@@ -293,8 +293,10 @@ export class PageValues {
     }
     if (next === value.shown) return false;
     if (next === undefined || value.shown === undefined) {
+      // An empty list stands for one that is still on its way, and may not be there at all.
+      const isNews = next !== undefined || !isEmptyList(value.shown);
       value.shown = next;
-      return true;
+      return isNews;
     }
     // Features compare records by identity: those that are the same stay the same objects.
     const { value: shown, change } = compare(value.shown, next, value.parts && { ...value.parts, keepsTime: false });
@@ -305,6 +307,8 @@ export class PageValues {
     return change !== null;
   }
 }
+
+const isEmptyList = (value: unknown): boolean => Array.isArray(value) && value.length === 0;
 
 function changeOf(value: Value, made: Made): Change | null {
   if (made.change === undefined)

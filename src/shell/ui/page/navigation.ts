@@ -87,7 +87,7 @@ function initCollapse(): void {
   };
   const measure = (): void => {
     const wasCollapsed = bar.classList.contains('nav-collapsed');
-    bar.classList.remove('nav-collapsed');
+    if (wasCollapsed) bar.classList.remove('nav-collapsed');
     const overflows = pages.length > 0 && list.scrollWidth > list.clientWidth + 1;
     bar.classList.toggle('nav-collapsed', overflows);
     if (overflows === wasCollapsed) return;

@@ -33,14 +33,19 @@ class Conversation {
   private shown: SessionId = 'default';
   private list: readonly AgentHistoryEntry[] = [];
   private sent: readonly SentPictures[] = [];
-  /** Counts what was asked for: the last click counts, not the last answer. */
-  private asked = 0;
+  /** What was asked for last: the last click counts, not the last answer. */
+  private asked: { id: SessionId } = { id: 'default' };
   /** Settles once the conversation asked for last is there, or can't be read. */
   opened: Promise<unknown> = Promise.resolve();
 
   /** "default": none yet. */
   get id(): SessionId {
     return this.shown;
+  }
+
+  /** Where the user is, or is going while that one is still being read. */
+  get wanted(): SessionId {
+    return this.asked.id;
   }
 
   get entries(): readonly AgentHistoryEntry[] {
@@ -109,12 +114,16 @@ class Conversation {
   }
 
   private async read(id: SessionId): Promise<boolean> {
-    const round = ++this.asked;
+    const asked = { id };
+    this.asked = asked;
     const [stored, sent] = await Promise.all([
       Store.read(`agentChatHistory_${id}`),
       Store.read(`agentPictures_${id}`).catch(() => null),
-    ]);
-    if (round !== this.asked) return false;
+    ]).catch((error) => {
+      if (asked === this.asked) this.asked = { id: this.shown };
+      throw error;
+    });
+    if (asked !== this.asked) return false;
     this.shown = id;
     this.list = (stored ?? []).map(readable);
     this.sent = sent ?? [];

@@ -27,9 +27,9 @@ const folded = new Map<string, boolean>();
 
 export function initSessionList(): void {
   Store.on('agentSessions', renderSessionList);
-  keepFresh('agent', renderSessionList);
+  keepFresh('agent', drawList);
   conversation.onOpen.add(renderSessionList);
-  onNewDay(renderSessionList);
+  onNewDay(drawList);
   onClick('agent-toolbar-new-session', () => void startNewSession());
 }
 
@@ -39,6 +39,10 @@ export function renderSessionList(): void {
   const status = byId('agent-session-status');
   if (status) Object.assign(status, { textContent: name || '在线', title: name ? '点击管理会话' : '' });
   status?.removeAttribute('data-tone');
+  drawList();
+}
+
+function drawList(): void {
   const list = byId('agent-session-list');
   const groups = groupSessionsByAge(listSessions(), new Date());
   if (list)
@@ -49,7 +53,7 @@ function groupView({ key, label, sessions, collapsedByDefault }: AgeGroup<AgentS
   const isFolded = folded.get(key) ?? collapsedByDefault;
   const fold = (): void => {
     folded.set(key, !isFolded);
-    renderSessionList();
+    drawList();
   };
   return html`<button class="agent-session-group" type="button" aria-expanded=${!isFolded} @click=${fold}>
       <span>${label}</span><span class="agent-count">${sessions.length}</span>
@@ -65,7 +69,7 @@ function itemView(session: AgentSessionRecord): TemplateResult {
     type="button"
     title=${name}
     aria-current=${isCurrent ? 'true' : nothing}
-    @click=${() => !isCurrent && switchSession(id)}
+    @click=${() => switchSession(id)}
     @contextmenu=${(event: MouseEvent) => showItemMenu(event, menuOf(session, isCurrent))}
   >
     <span class="grow">${name || '未命名'}</span><small>${relativeTime(Date.parse(lastActiveAt), Date.now())}</small>

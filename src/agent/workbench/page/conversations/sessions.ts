@@ -88,6 +88,7 @@ async function open(id: SessionId, done: string, kept?: Promise<boolean>): Promi
 }
 
 export async function switchSession(id: SessionId): Promise<void> {
+  if (id === conversation.wanted) return;
   if (isBusy('切换会话')) return;
   const session = getSessions()[id];
   if (session) await open(id, `已切换到：${session.name}`);

@@ -65,7 +65,7 @@ function isStored({ message, turns }: Extract<AgentProgressEvent, { type: 'answe
 
 /** What the task's own events change in the conversation. */
 function answer(event: AgentProgressEvent, task: Task): void {
-  if (event.type === 'turn_start') task.isResting = false;
+  if (event.type === 'turn_start') tasks.wake(task);
   else if (event.type === 'complete') {
     const { message, turns, elapsedMs, filesChanged, work } = event;
     task.isComplete = true;

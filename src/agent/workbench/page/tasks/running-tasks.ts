@@ -93,6 +93,13 @@ class RunningTasks {
     this.onChange.emit();
   }
 
+  /** It works itself again. */
+  wake(task: Task): void {
+    if (!task.isResting) return;
+    task.isResting = false;
+    this.onChange.emit();
+  }
+
   /** Lets those go on who have waited for it. */
   finish(task: Task): void {
     if (task.isDone) return;

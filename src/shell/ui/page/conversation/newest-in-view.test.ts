@@ -32,6 +32,15 @@ test('a list that the browser has moved, as it got shorter, still follows; one t
   scrolled();
   expect(list.scrollTop).toBe(1270);
 
+  // A card of 100 px comes, and on the way there one of 20 px goes.
+  stand(1270, 510, 1880);
+  notice();
+  vi.advanceTimersToNextFrame();
+  expect(list.scrollTop).toBe(1300);
+  stand(1280, 510, 1860);
+  scrolled();
+  expect(list.scrollTop).toBe(1350);
+
   list.scrollTop = 1000;
   scrolled();
   notice();

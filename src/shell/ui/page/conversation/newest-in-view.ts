@@ -12,7 +12,9 @@ const GLIDE = 0.3;
  */
 export class NewestInView {
   private following = true;
+  /** Where the reader was when we last looked: from the top, and to the end. */
   private lastTop = 0;
+  private lastWay = 0;
   private gliding = false;
   /** Something came after the last jump; until then, what grows only gets the size that it has. */
   private hasNews = false;
@@ -60,7 +62,7 @@ export class NewestInView {
     this.noticeChanges(this.changes.takeRecords());
     this.hasNews = false;
     this.list.scrollTop = this.list.scrollHeight;
-    this.lastTop = this.list.scrollTop;
+    this.look();
     this.arrive();
   }
 
@@ -74,7 +76,7 @@ export class NewestInView {
 
   private followSizes(): void {
     // What has shrunk moves the list up. Its scroll event comes later, and would look like the reader's.
-    this.lastTop = Math.min(this.lastTop, this.list.scrollTop);
+    this.look();
     if (!this.following) this.showWayBack();
     else if (this.hasNews) this.glide();
     else this.step();
@@ -86,8 +88,13 @@ export class NewestInView {
     if (!this.following || way <= 0 || this.hasSelection()) return;
     const jumps = !this.hasNews || Motion.reduce || way > this.list.clientHeight;
     this.list.scrollTop += jumps ? way : Math.ceil(way * GLIDE);
-    this.lastTop = this.list.scrollTop;
+    this.look();
     if (!jumps) this.glide();
+  }
+
+  private look(): void {
+    this.lastTop = this.list.scrollTop;
+    this.lastWay = this.wayToEnd();
   }
 
   private wayToEnd(): number {
@@ -111,15 +118,14 @@ export class NewestInView {
     return !!selection && !selection.isCollapsed && this.list.contains(selection.anchorNode);
   }
 
-  /** Only the reader moves up; when the list shrinks, that ends at the end again. */
+  /** Only the reader moves up and away from the end: a list that shrinks moves up with its end. */
   private noticeReader(): void {
     // On a hidden page every place is the end.
     if (this.list.clientHeight === 0) return;
-    const top = this.list.scrollTop;
-    const way = this.wayToEnd();
-    if (way > 1 && top < this.lastTop) this.leave();
-    else if (way <= NEAR) this.arrive();
-    this.lastTop = top;
+    const { lastTop, lastWay } = this;
+    this.look();
+    if (this.lastTop < lastTop && this.lastWay > lastWay + 1) this.leave();
+    else if (this.lastWay <= NEAR) this.arrive();
     this.showWayBack();
   }
 
