@@ -632,7 +632,7 @@ test('the marker stands on the page that is shown, and a narrow bar folds its pa
   await page.getByRole('button', { name: 'Agent' }).click();
   await expect.poll(offset).toBe('0,0,1');
   // The page takes the focus once it stands.
-  await page.waitForSelector('#agent-module:focus');
+  await page.waitForSelector('#agent-module:focus', { state: 'attached' });
 
   const { width, height } = page.viewportSize()!;
   await page.setViewportSize({ width: 480, height });
