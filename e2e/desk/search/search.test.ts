@@ -51,11 +51,11 @@ afterEach(async () => {
 
 const isOpen = (id: string) => page.locator(`#${id}.show`).isVisible();
 const hits = () => page.locator('.search-hit');
+/** Enter comes right behind the words: after a pause it would open the first hit. */
 async function search(words: string): Promise<void> {
   await page.keyboard.press('Control+k');
   await page.waitForSelector('#search-modal.show');
-  await page.keyboard.type(words);
-  await page.keyboard.press('Enter');
+  await app.quickly(...words, 'Enter');
 }
 
 test('a click leads to the record itself, from any page and out of any dialog', async () => {
@@ -121,8 +121,7 @@ test('a hit opens over no half-written form unless its text may go', async () =>
 test('what was searched stands under the empty box; chips and dates narrow', async () => {
   await start();
   await search('日');
-  await page.keyboard.type('出');
-  await page.keyboard.press('Enter');
+  await app.quickly('出', 'Enter');
   expect(await page.locator('#search-summary').innerText()).toBe('找到 4 条结果');
   await page.click('[data-kind=task]');
   expect(await hits().count()).toBe(1);
