@@ -23,8 +23,12 @@ export function runTask(
     async ([asked, refused]) => {
       const { ipc } = window.lorwen;
       const cards: ShownCard[] = [];
+      const known = new Set<string>();
       const stop = ipc.on('agent-progress', (event) => {
         if (event.type !== 'confirm_request' || event.taskId !== asked.startMessageId) return;
+        // An open card is told again when the Agent page comes up, which may be just now.
+        if (known.has(event.confirmId)) return;
+        known.add(event.confirmId);
         const { toolName: tool, riskLevel: risk, args, server } = event;
         cards.push({ tool, risk, args, ...(server && { server }) });
         const confirmed = !JSON.stringify(event.args).includes(refused);

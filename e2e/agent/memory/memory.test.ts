@@ -92,7 +92,8 @@ test('memories of the chat are looked through, changed and deleted', async () =>
   // The field of the page that was left keeps the focus until the next frame.
   await page.waitForFunction(() => document.activeElement?.matches('h1'));
   await page.keyboard.press('Control+z');
-  await page.waitForSelector('text=共 9 条记忆');
+  // The page is drawn once more right after this.
+  await app.told('已恢复');
   const card = (i: number) => page.locator(`#memory-bank-list .memory-card[data-id="mem_${i}"]`);
   const edit = async (i: number, text: string): Promise<void> => {
     await card(i).locator('.memory-card-edit').click();
