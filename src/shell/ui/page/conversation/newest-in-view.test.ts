@@ -46,4 +46,14 @@ test('a list that the browser has moved, as it got shorter, still follows; one t
   notice();
   vi.runAllTimers();
   expect(list.scrollTop).toBe(1000);
+
+  // Also whoever goes up slowly, by a pixel, is left in peace.
+  for (const top of [1350, 1349]) {
+    list.scrollTop = top;
+    scrolled();
+  }
+  stand(1349, 510, 1880);
+  notice();
+  vi.runAllTimers();
+  expect(list.scrollTop).toBe(1349);
 });

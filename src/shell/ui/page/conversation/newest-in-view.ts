@@ -124,8 +124,10 @@ export class NewestInView {
     if (this.list.clientHeight === 0) return;
     const { lastTop, lastWay } = this;
     this.look();
-    if (this.lastTop < lastTop && this.lastWay > lastWay + 1) this.leave();
-    else if (this.lastWay <= NEAR) this.arrive();
+    const away = this.lastTop < lastTop ? this.lastWay - lastWay : 0;
+    // Less than a pixel may be rounding.
+    if (away >= 1) this.leave();
+    else if (away <= 0 && this.lastWay <= NEAR) this.arrive();
     this.showWayBack();
   }
 
