@@ -129,7 +129,7 @@ test('cards are dragged onto the grid, joined, cut apart and deleted', async () 
 test('no line is cut and no button pressed by whoever means something else', async () => {
   const connections = [{ nodeId: 'b', fromPort: 'bottom', toPort: 'top' } as const];
   const file = node('c', 600, 96, { type: 'file', content: '/gone/计划.txt' });
-  const { page, main } = await openCanvas([
+  const { page, main, heard } = await openCanvas([
     project('p', [node('a', 200, 96, { connections }), node('b', 200, 480), file]),
   ]);
   const line = (await page.locator('.line-hitarea').boundingBox())!;
@@ -161,8 +161,7 @@ test('no line is cut and no button pressed by whoever means something else', asy
   await expect.poll(async () => (await page.locator('[data-open]').boundingBox())!.y).toBeCloseTo(row.y, -1.5);
   await page.mouse.up();
   expect((await nodes(page))[2]).toMatchObject({ x: 648, y: 336 });
-  // What the page has asked for before this question is done when that is answered.
-  await page.evaluate(() => window.lorwen.ipc.invoke('store-read', 'userData'));
+  await heard();
   expect(opened).toEqual([]);
   expect(await page.locator('.toast').count()).toBe(0);
 });
@@ -176,7 +175,8 @@ test('the canvas is moved and scaled, and each project keeps its own view', asyn
   await page.keyboard.up('Control');
   await page.click('.wm-project-item >> text=读书');
   expect(await page.textContent('#wm-zoom-display')).toBe('100%');
-  expect(await page.locator('#wm-empty-hint').isVisible()).toBe(true);
+  // Drawn with the next frame.
+  await page.waitForSelector('#wm-empty-hint');
   await page.click('.wm-project-item >> text=旅行');
   expect(await page.textContent('#wm-zoom-display')).toBe('130%');
 
