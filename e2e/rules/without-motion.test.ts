@@ -14,7 +14,7 @@ test('where nothing may move, a question leaves alone, and a quick second Enter 
   await page.keyboard.press('Escape');
 
   await go('memo', 'media');
-  await page.locator('#media-add-btn').press('Enter');
+  await page.click('#media-add-btn');
   await page.fill('#media-title', '小森林');
   await quickly('Enter', 'Enter');
   await keeps('mediaCollection', [{ title: '小森林' }]);
